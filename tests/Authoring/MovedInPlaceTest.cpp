@@ -183,6 +183,23 @@ TEST_F(MovedInPlaceTest, ACanopyWithAFoundationOnlyFollowsTheLevelThatItWasDrawn
     expectBox(id, {2, 2, 1}, {5, 3, 11}, "raised");
 }
 
+TEST_F(MovedInPlaceTest, ACanopyOnASlabIsRepeatedUpstairsAsAWhole) {
+    const Floor* slab = nullptr;
+    change([&] {
+        addLevel(10);
+        slab = Floor::create(&doc, wallType,
+                             addSketch(addSketchPlane(floor), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
+    });
+    const ElementId id = drawCanopy(0, slab);
+    ElementGroup* above = nullptr;
+    change([&] {
+        above = ElementGroup::create(&doc, {slab->getId(), id}, "Entrance")->place(Trf::translation({0, 0, 10}));
+    });
+    for (const auto& [index, member] : above->getMembers())
+        if (doc.getElementAs<FamilyInstance>(member))
+            expectBox(member, {2, 2, 10}, {5, 3, 19}, "upstairs");
+}
+
 TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOrFloor) {
     const VWall* wall = nullptr;
     const Floor* slab = nullptr;

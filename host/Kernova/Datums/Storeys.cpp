@@ -286,8 +286,6 @@ void changeLevels(ADocument* doc, Element* element, LevelPartners partners) {
 // Most elements rise with the new level in the next regeneration, as if their own had been raised. Walls, other lines
 // and components in a plane don't.
 bool followsNewLevel(const Element& element, ElementId former) {
-    if (getInPlaceFamilyId(element).isValid())
-        return true;
     if (const LevelTie* tie = LevelTie::find(&element))
         return tie->getLevelId() == former;  // new copies have not found theirs yet
     const bool isInPlane = asKindOf<const Instance>(&element) && getPlaneOnLevel(element);
@@ -395,12 +393,14 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
             continue;
         for (const Element* each : withMembers(*element))
             heights[each->getId()] = getHeightsThere(*each, way);
-        if (partner.isValid() && !findLevelsOfContent(*element).empty())
+        if (partner.isValid() && getInPlaceFamilyId(*element).isValid()) {
             std::swap(left[id], withContent[id]);  // the new level only lifts planes that are on it
-        else if (partner.isValid() && followsNewLevel(*element, level))
+            LevelTie::changeLevel(element, ElementId());
+        } else if (partner.isValid() && followsNewLevel(*element, level)) {
             left[id] -= getRise(*doc, level, partner);
-        else if (const Err err = partner.isValid() ? Err_Success : riseAboveLevel(doc, element, height))
+        } else if (const Err err = partner.isValid() ? Err_Success : riseAboveLevel(doc, element, height)) {
             return err;
+        }
         changeLevels(doc, element, way.partners);
     }
     if (const Err err = moveUp(doc, withContent, Trf(), &withNewLevels))
