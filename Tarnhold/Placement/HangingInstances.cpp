@@ -88,10 +88,9 @@ public:
     HangingLevelTie() : LevelTie(Finds::NextBelow) {}
     Err raise(Element* element, double way) const override {
         auto* instance = static_cast<FamilyInstance*>(element);
-        if (DLLAccess_Replico::getInstance().isCopyInArray(instance) ||  // follows the first
-            FamilyInstanceMoveHelper(instance).moveWithContent(Trf::translation({0, 0, way}),
+        if (FamilyInstanceMoveHelper(instance).moveWithContent(Trf::translation({0, 0, way}),
                                                                findOutsidePlanes(*instance)) ||
-            !isUnattached(*instance))
+            !isUnattached(*instance) || DLLAccess_Replico::getInstance().isCopyInArray(instance))  // follows the first
             return Err_Success;
         return LevelTie::raise(element, way);
     }

@@ -200,6 +200,20 @@ TEST_F(MovedInPlaceTest, ACanopyOnASlabIsRepeatedUpstairsAsAWhole) {
             expectBox(member, {2, 2, 10}, {5, 3, 19}, "upstairs");
 }
 
+TEST_F(MovedInPlaceTest, ACanopyInARowThatRunsUpwardsFollowsItsOwnLevel) {
+    const ElementId id = drawCanopy();
+    Level* upper = nullptr;
+    const BaseArray* row = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        row = BaseArray::create(&doc, {id}, Trf::translation({0, 0, 10}), 2);
+    });
+    change([&] { upper->setElevation_(11); });
+    for (const ElementId member : row->getMember(1))
+        if (doc.getElementAs<FamilyInstance>(member))
+            expectBox(member, {2, 2, 11}, {5, 3, 20}, "raised");
+}
+
 TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOrFloor) {
     const VWall* wall = nullptr;
     const Floor* slab = nullptr;
