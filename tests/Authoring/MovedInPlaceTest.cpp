@@ -3,6 +3,7 @@
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
@@ -181,6 +182,24 @@ TEST_F(MovedInPlaceTest, ACanopyWithAFoundationOnlyFollowsTheLevelThatItWasDrawn
     expectBox(id, {2, 2, -1}, {5, 3, 9}, "cellar raised");
     change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
     expectBox(id, {2, 2, 1}, {5, 3, 11}, "raised");
+}
+
+// Former files don't list the upgrade that ties it to the level.
+TEST_F(MovedInPlaceTest, ACanopyInAFormerFileStaysOnItsPostsWhenItsLevelIsRaised) {
+    const ElementId id = drawCanopy();
+    {
+        const ADocument::LoadingScope unnoticed(&doc);
+        auto* canopy = doc.getElementAs<FamilyInstance>(id);
+        canopy->removeCell(LevelTie::find(canopy));
+    }
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    SqlDatabase(file.path, SqlDatabase::OpenExisting)
+        .exec("DELETE FROM upgrades WHERE guid = 'B536F7B6-9D4F-429B-B468-D0642C292415'");
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    ASSERT_TRUE(opened.document) << opened.message;
+    changeIn(opened.document.get(), [&] { opened.document->getElementAs<Level>(floor->getId())->setElevation_(2); });
+    EXPECT_NEAR(boxOf(opened.document->getElement(id)).getMax().z, 11, 1e-6);
 }
 
 TEST_F(MovedInPlaceTest, ACanopyOnASlabIsRepeatedUpstairsAsAWhole) {
