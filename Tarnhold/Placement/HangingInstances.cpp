@@ -17,6 +17,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -93,6 +94,12 @@ public:
             !isUnattached(*instance) || DLLAccess_Replico::getInstance().isCopyInArray(instance))  // follows the first
             return Err_Success;
         return LevelTie::raise(element, way);
+    }
+    // In-place families stay when their level is deleted, and find another one.
+    void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                            DependencySets* dependencies, kvo::Set<ElementId>* referenced) const override {
+        LevelTie::addDeletionParents(element, args, getInPlaceFamilyId(*element).isValid() ? referenced : parents,
+                                     dependencies, referenced);
     }
     void listAllParams_(Arr<ElementId>*) const override {}
     Owner<ParameterValue> getParameterValue_(ElementId) const override { return nullptr; }

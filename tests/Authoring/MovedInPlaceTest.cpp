@@ -184,6 +184,15 @@ TEST_F(MovedInPlaceTest, ACanopyWithAFoundationOnlyFollowsTheLevelThatItWasDrawn
     expectBox(id, {2, 2, 1}, {5, 3, 11}, "raised");
 }
 
+TEST_F(MovedInPlaceTest, ACanopyStaysWhenItsLevelIsDeleted) {
+    const ElementId id = drawCanopy();
+    change([&] {
+        addLevel(-10);
+        doc.deleteElementAndChildren(floor->getId());
+    });
+    expectBox(id, {2, 2, 0}, {5, 3, 9}, "without its level");
+}
+
 // Former files don't list the upgrade that ties it to the level.
 TEST_F(MovedInPlaceTest, ACanopyInAFormerFileStaysOnItsPostsWhenItsLevelIsRaised) {
     const ElementId id = drawCanopy();
