@@ -115,6 +115,16 @@ struct RepeatedStoreysTest : FurnishedProject {
             EXPECT_EQ(group->finishModification(), Err_Success);
         });
     }
+    // `member` must stay, and its copy be higher by `rise`, before and after either group changes.
+    void expectRiseAfterChanges(ElementId member, ElementGroup* group, ElementGroup* above, double rise) {
+        const double height = lowOf(member);
+        const ElementId twin = twinOf(member, group, above);
+        EXPECT_NEAR(lowOf(twin), height + rise, 1e-6);
+        modify(group, member, {0, 1, 0});
+        modify(above, twin, {0, 1, 0});
+        EXPECT_NEAR(lowOf(member), height, 1e-6);
+        EXPECT_NEAR(lowOf(twin), height + rise, 1e-6);
+    }
 };
 
 TEST_F(RepeatedStoreysTest, NewArrayFollowsItsFirstMemberWithinTheTransaction) {
@@ -205,19 +215,24 @@ TEST_F(RepeatedStoreysTest, RoofsThatAreAssignedToALevelRiseWithTheirGroup) {
 TEST_F(RepeatedStoreysTest, RoofsKeepTheirHeightOnAHigherStoreyWhenTheirGroupChanges) {
     must([&] { third->setElevation_(21); });
     const ElementId roof = drawRoof(), seat = place(bench, {2, 3, 0})->getId();
-    const double height = lowOf(roof);
     ElementGroup *group = makeGroup({roof, seat}), *above = nullptr;
     must([&] { above = group->place(Trf::translation({0, 0, 10})); });
-    const ElementId twin = twinOf(roof, group, above);
-    const auto changeBoth = [&](double rise) {
-        modify(group, roof, {0, 1, 0});
-        modify(above, twin, {0, 1, 0});
-        EXPECT_NEAR(lowOf(roof), height, 1e-6);
-        EXPECT_NEAR(lowOf(twin), height + rise, 1e-6);
-    };
-    changeBoth(10);
+    expectRiseAfterChanges(roof, group, above, 11);
     must([&] { third->setElevation_(22); });
-    changeBoth(11);
+    expectRiseAfterChanges(roof, group, above, 12);
+}
+
+// When the copy was placed, there was no level at the height of its roof. In files of former releases, copies of roofs
+// may also be at another height above their level.
+TEST_F(RepeatedStoreysTest, RoofsStayWhenTheirGroupChangesAfterTheLevelAboveWasDrawn) {
+    must([&] { doc.deleteElementAndChildren(third->getId()); });
+    const ElementId roof = drawRoof(), seat = place(bench, {2, 3, 0})->getId();
+    ElementGroup *group = makeGroup({roof, seat}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    must([&] { third = addLevel(21); });
+    expectRiseAfterChanges(roof, group, above, 10);
+    must([&] { third->setElevation_(22); });
+    expectRiseAfterChanges(roof, group, above, 11);
 }
 
 // Only the pipes themselves find their levels.
