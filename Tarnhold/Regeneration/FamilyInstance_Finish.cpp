@@ -28,6 +28,7 @@
 #include "TovelDB/Project/ProjectInfo.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
 #include "Wallix/WallCutoutGStep.h"
 
 namespace {
@@ -191,8 +192,11 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
     }
     regenLeaders();
     // In arrays and groups, a component can be recreated on another level and keep its parts, so their level is updated
-    // here.
-    if (const FamilyInstance* whole = getSuperInstance(); whole && whole->getAssocLevelId() != getAssocLevelId())
+    // here. The same applies to the panels and mullions of a glass front.
+    const Element* whole = getSuperInstance();
+    if (isCurtainPanel(this) || isMullion(this))
+        whole = getHost();
+    if (whole && whole->getAssocLevelId() != getAssocLevelId())
         setAssocLevelId(whole->getAssocLevelId());
     if (InsertableInst::finishOrGetParents(nullptr))
         return Err_Failure;

@@ -2,6 +2,7 @@
 #include "Annora/DBViewSchedule.h"
 #include "Formex/Edge.h"
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Ref.h"
@@ -55,6 +56,20 @@ TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsGridLines) {
         front->getCurveDriverForWrite()->setLineEnd(front, 1, {24, 5, 0});
     });
     changeTo("line 8 goes", {1.5, 1.5, 2.7, 2.7}, [&] { deletePicks(&doc, {Pick(eight->getId())}); });
+}
+
+TEST_F(CurtainWallTest, PanelsOfACopiedGroupAreOnTheLevelOfTheirWall) {
+    const Level* upper = nullptr;
+    const ElementGroup* copy = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        copy = ElementGroup::create(&doc, {front->getId()}, "Front")->place(Trf::translation({0, 0, 10}));
+    });
+    ASSERT_TRUE(copy);
+    const auto* there = doc.getElementAs<VWall>(copy->getMembers().begin()->second);
+    const FamilyInstance* panel = getMember(there, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(panel);
+    EXPECT_EQ(panel->getParameterValue(SCHEDULE_LEVEL_PARAM)->asElementId(), upper->getId());
 }
 
 // The height is either set by a labelled dimension or measured by it. The panel's thickness is 1/60 of it.
