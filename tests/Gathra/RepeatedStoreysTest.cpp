@@ -1,10 +1,12 @@
 // Repeated storeys, arrays and groups that are changed afterwards.
+#include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kitwise/Assembly.h"
 #include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -233,6 +235,29 @@ TEST_F(RepeatedStoreysTest, RoofsStayWhenTheirGroupChangesAfterTheLevelAboveWasD
     expectRiseAfterChanges(roof, group, above, 10);
     must([&] { third->setElevation_(22); });
     expectRiseAfterChanges(roof, group, above, 11);
+}
+
+// The tank is on the ground floor, but the pipe on top of it begins above the next level.
+TEST_F(RepeatedStoreysTest, PipesRiseWithTheTankThatHoldsThem) {
+    const FamilySymbol* tanks = loadDrawnFamily(&doc, "Tank", OST_MechanicalEquipment, [](ADocument* drawn) {
+        drawBox(drawn, {2, 2, 11});
+        ConnectorElem::create(drawn, {1, 1, 11}, {0, 0, 1}, ConnectorDomainType::Piping);
+        auto* family = asKindOf<Family>(drawn->getOwnerFamilyBase());
+        ConnectorElem::computeAndSetFamilyData(family, family);
+    });
+    ElementId tank, pipe;
+    must([&] {
+        third->setElevation_(21);
+        auto* placed = place(tanks, {2, 3, 0});
+        auto* drawn = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {3, 4, 11}, {3, 4, 15}));
+        drawn->getEndConnector(0)->addRef(placed->getConnectorManager()->getAt(0));
+        tank = placed->getId(), pipe = drawn->getId();
+    });
+    ElementGroup *group = makeGroup({tank, pipe}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    const auto* twin = doc.getElementAs<MEPCurve>(twinOf(pipe, group, above));
+    EXPECT_NEAR(twin->getEnd(0).z, 21, 1e-6);
+    EXPECT_NEAR(twin->getEnd(1).z, 25, 1e-6);
 }
 
 // Only the pipes themselves find their levels.

@@ -13,6 +13,7 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
@@ -223,6 +224,16 @@ double getRiseOfFace(const Element& element, const kvo::Set<ElementId>& ids, con
     return way.trf.getOrigin().z;
 }
 
+// The fitting or appliance that holds an end of the pipe. It may be on another level than the pipe finds by itself.
+ElementId findFitting(const Element& pipe, const Rises& rises) {
+    const ConnectorManager* connectors = LevelTie::find(&pipe) ? pipe.getConnectorManager() : nullptr;
+    if (connectors)
+        for (const ElementId id : connectors->getConnectedObjects(ConnectorType::MaskPhysical))
+            if (rises.count(id) && !LevelTie::find(pipe.getDocument()->getElement(id)))
+                return id;
+    return ElementId();
+}
+
 // How far each element rises, either with its level or with whatever carries it.
 Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                 const kvo::Set<ElementId>& allMoved) {
@@ -239,6 +250,9 @@ Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const Stor
         }
     if (std::ranges::all_of(rises, [&](const auto& rise) { return almostEqual(rise.second, rises.begin()->second); }))
         return rises;
+    for (auto& [id, rise] : rises)
+        if (const ElementId fitting = findFitting(*doc.getElement(id), rises); fitting.isValid())
+            rise = rises.at(fitting);
     for (const auto& [id, carrier] : findCarriedElements(doc, carriers))
         rises[id] = rises[carrier.id];
     return rises;
