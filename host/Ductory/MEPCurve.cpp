@@ -152,11 +152,14 @@ bool MEPCurve::isHeldAt(int end) const {
 }
 
 void MEPCurve::riseWithLevel(double way) {
+    const XYZ direction = getDirection();
     XYZ ends[] = {m_ends[0], m_ends[1]};
     for (const int end : {0, 1})
         if (!isHeldAt(end))
             ends[end].z += way;
     setEnds(ends[0], ends[1]);
+    if (!m_turnedFrom && vecsAreParallel(direction, getDirection()) == -1)
+        m_turnedFrom = direction;  // its other end may follow
 }
 
 Err MEPCurve::move(const double* vector, Arr<Atom>* atoms) {

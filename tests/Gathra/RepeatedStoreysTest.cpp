@@ -237,27 +237,47 @@ TEST_F(RepeatedStoreysTest, RoofsStayWhenTheirGroupChangesAfterTheLevelAboveWasD
     expectRiseAfterChanges(roof, group, above, 11);
 }
 
-// The tank is on the ground floor, but the pipe on top of it begins above the next level.
-TEST_F(RepeatedStoreysTest, PipesRiseWithTheTankThatHoldsThem) {
-    const FamilySymbol* tanks = loadDrawnFamily(&doc, "Tank", OST_MechanicalEquipment, [](ADocument* drawn) {
-        drawBox(drawn, {2, 2, 11});
-        ConnectorElem::create(drawn, {1, 1, 11}, {0, 0, 1}, ConnectorDomainType::Piping);
-        auto* family = asKindOf<Family>(drawn->getOwnerFamilyBase());
-        ConnectorElem::computeAndSetFamilyData(family, family);
+// The pipe on top of a tank may begin above the next level. Pipes between storeys get longer.
+TEST_F(RepeatedStoreysTest, PipesRiseWithTheTanksThatHoldThem) {
+    const auto loadTank = [&](const char* name, double height, double outlet) {
+        return loadDrawnFamily(&doc, name, OST_MechanicalEquipment, [&](ADocument* drawn) {
+            drawBox(drawn, {2, 2, height});
+            ConnectorElem::create(drawn, {1, 1, outlet}, {0, 0, outlet ? 1.0 : -1.0}, ConnectorDomainType::Piping);
+            auto* family = asKindOf<Family>(drawn->getOwnerFamilyBase());
+            ConnectorElem::computeAndSetFamilyData(family, family);
+        });
+    };
+    const FamilySymbol *tall = loadTank("Tall", 11, 11), *low = loadTank("Low", 2, 2),
+                       *upstairs = loadTank("Top", 2, 0);
+    Arr<ElementId> ids;
+    must([&] {
+        ids = {Drawing::place(tall, {2, 3, 0})->getId(), Drawing::place(low, {12, 3, 0})->getId(),
+               Drawing::place(upstairs, {12, 3, 10})->getId()};
     });
-    ElementId tank, pipe;
+    ElementId pipe, riser;
+    const auto connect = [&](MEPCurve* drawn, int end, ElementId tank) {
+        drawn->getEndConnector(end)->addRef(doc.getElement(tank)->getConnectorManager()->getAt(0));
+    };
     must([&] {
         third->setElevation_(21);
-        auto* placed = place(tanks, {2, 3, 0});
-        auto* drawn = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {3, 4, 11}, {3, 4, 15}));
-        drawn->getEndConnector(0)->addRef(placed->getConnectorManager()->getAt(0));
-        tank = placed->getId(), pipe = drawn->getId();
+        auto* first = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {3, 4, 11}, {3, 4, 15}));
+        auto* second = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {13, 4, 2}, {13, 4, 10}));
+        connect(first, 0, ids[0]);
+        connect(second, 0, ids[1]);
+        connect(second, 1, ids[2]);
+        pipe = first->getId(), riser = second->getId();
     });
-    ElementGroup *group = makeGroup({tank, pipe}), *above = nullptr;
+    ids.append({pipe, riser});
+    ElementGroup *group = makeGroup(ids), *above = nullptr;
     must([&] { above = group->place(Trf::translation({0, 0, 10})); });
-    const auto* twin = doc.getElementAs<MEPCurve>(twinOf(pipe, group, above));
-    EXPECT_NEAR(twin->getEnd(0).z, 21, 1e-6);
-    EXPECT_NEAR(twin->getEnd(1).z, 25, 1e-6);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    const auto expectEnds = [&](ElementId id, double start, double end) {
+        const auto* twin = doc.getElementAs<MEPCurve>(twinOf(id, group, above));
+        EXPECT_NEAR(twin->getEnd(0).z, start, 1e-6);
+        EXPECT_NEAR(twin->getEnd(1).z, end, 1e-6);
+    };
+    expectEnds(pipe, 21, 25);
+    expectEnds(riser, 12, 21);
 }
 
 // Only the pipes themselves find their levels.
