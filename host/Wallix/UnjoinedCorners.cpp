@@ -14,6 +14,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -40,13 +41,59 @@ public:
             if (doc->getElement(end.getElementId()))
                 walls.insert(end.getElementId());
         const Err err = rejoinWalls(doc, walls);
-        reportFreeEnds(doc, m_ends);
+        joinAgainAtEnd(doc, m_ends);
         return err;
     }
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
     Arr<EndInfo> m_ends;
+};
+
+class JoinAgain : public AfterExecutionCallback {
+public:
+    JoinAgain(const ADocument& doc, const Arr<EndInfo>& ends)
+        : m_ends(ends), m_nextId(doc.getElementTable().getNextId()) {}
+    Err operator()(ADocument* doc) const override {
+        const kvo::Set<ElementId> toJoin =
+            findWalls(doc, [&](const Element& wall, int end) { return meetsAnother(wall, end); });
+        const Err err = autoJoin(doc, false, {toJoin.begin(), toJoin.end()});
+        const auto isFree = [](const Element& wall, int end) { return !wall.getCurveDriver()->isJoinedAtEnd(end); };
+        if (const kvo::Set<ElementId> free = findWalls(doc, isFree); !free.empty())
+            doc->postFailure(Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, free)));
+        return err;
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    kvo::Set<ElementId> findWalls(const ADocument* doc, const std::function<bool(const Element&, int)>& matches) const {
+        kvo::Set<ElementId> walls;
+        for (const EndInfo& end : m_ends)
+            if (const Element* wall = doc->getElement(end.getElementId()); wall && matches(*wall, end.getEnd()))
+                walls.insert(end.getElementId());
+        return walls;
+    }
+    // Whether there is a wall at the end that isn't joined to it. Walls drawn since then are only joined on request.
+    bool meetsAnother(const Element& wall, int end) const {
+        const CurveDriver& driver = *wall.getCurveDriver();
+        const XYZ point = driver.getCurve()->getEnd(end);
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(wall.getDocument())->findNear(Outline(point, point), &near);
+        return std::any_of(near.begin(), near.end(), [&](ElementId id) {
+            const auto* other = wall.getDocument()->getElementAs<VWall>(id);
+            if (!other || other == &wall || id >= m_nextId || !other->getCurve() || driver.isAttachedAtEndTo(end, id))
+                return false;
+            const GCurve& curve = *other->getCurve();
+            double distance = 0.0;
+            return std::min(vecDist2d(point, curve.getEnd(0)), vecDist2d(point, curve.getEnd(1))) < kVecTolerance ||
+                   (!areParallel(*driver.getCurve(), curve) &&
+                    !copyCurveAtHeightOf(wall, *other)->closestPoint(point, nullptr, nullptr, true, &distance) &&
+                    distance <= 0.5 * other->getWidth());
+        });
+    }
+
+    Arr<EndInfo> m_ends;
+    ElementId m_nextId;
 };
 
 }  // namespace
@@ -176,14 +223,8 @@ Err rejoinWalls(ADocument* doc, const kvo::Set<ElementId>& ids) {
     return autoJoin(doc, false, Arr<ElementId>(toJoin.begin(), toJoin.end()));
 }
 
-void reportFreeEnds(ADocument* doc, const Arr<EndInfo>& ends) {
-    kvo::Set<ElementId> free;
-    for (const EndInfo& end : ends)
-        if (const Element* wall = doc->getElement(end.getElementId());
-            wall && !wall->getCurveDriver()->isJoinedAtEnd(end.getEnd()))
-            free.insert(end.getElementId());
-    if (!free.empty())
-        doc->postFailure(Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, free)));
+void joinAgainAtEnd(ADocument* doc, const Arr<EndInfo>& ends) {
+    doc->postAfterExecutionCallback(new JoinAgain(*doc, ends), nullptr);
 }
 
 // ---- Rotated and mirrored walls -----------------------------------------------------------------------------------

@@ -59,7 +59,7 @@ public:
             return Err_Success;
         const Err err = rejoinWalls(doc, {wall->getId()});
         if (m_wasAtCorner)
-            reportFreeEnds(doc, {m_end});
+            joinAgainAtEnd(doc, {m_end});
         return err;
     }
 

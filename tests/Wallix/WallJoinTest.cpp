@@ -928,6 +928,33 @@ TEST_F(WallJoinTest, WallRotatedOutOfItsCornerIsJoinedToTheNextWall) {
     EXPECT_NEAR(volumeOf(partition), 28.75, 1e-6);
 }
 
+// A house of 20 x 12 with a partition is rotated by 90 degrees or mirrored, wall by wall. In between, its corners are
+// open.
+TEST_F(WallJoinTest, AHouseTurnedWallByWallStaysClosed) {
+    for (const bool isMirrored : {false, true}) {
+        std::vector<VWall*> walls;
+        change([&] {
+            const XYZ corners[] = {{0, 0, 0}, {20, 0, 0}, {20, 12, 0}, {0, 12, 0}};
+            for (int i = 0; i < 4; ++i)
+                walls.push_back(addWall(corners[i], corners[(i + 1) % 4]));
+            walls.push_back(addWall({8, 0, 0}, {8, 12, 0}));
+            autoJoin(&doc, true, {});
+        });
+        change([&] {
+            for (const VWall* wall : walls)
+                if (isMirrored)
+                    mirrorElements(&doc, {wall->getId()}, Plane({1, 0, 0}, {0, 0, 0}));
+                else
+                    rotateElements(&doc, {wall->getId()}, GLine({10, 6, 0}, {10, 6, 1}), M_PI / 2);
+        });
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+        for (const VWall* wall : walls)
+            for (const int end : {0, 1})
+                EXPECT_EQ(membersAt(wall, end).size(), 2) << isMirrored << " " << wall->getId().getInt() << " " << end;
+        ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+    }
+}
+
 // A partition ends between two outer walls of 10. It is rotated until its line only crosses theirs beyond them, moved
 // past the end of one of them, or redrawn there.
 TEST_F(WallJoinTest, OuterWallsStayWhenThePartitionBetweenThemLeaves) {
