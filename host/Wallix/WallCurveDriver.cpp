@@ -75,8 +75,10 @@ public:
         const auto* wall = doc->getElementAs<VWall>(getElementId());
         if (wall && parents)
             addPhasesAtEnd(*wall, getEnd(), parents);
-        else if (wall)
+        else if (wall) {
+            preferThickest(*wall);
             preferFarthest(*wall);
+        }
         const Err err = CurveEndParamByIntStep::executeOrGetParents(doc, parents);
         if (parents || !wall || !wall->getCurve())
             return err;
@@ -90,6 +92,39 @@ public:
     }
 
 private:
+    // Outer walls form the corner, whatever was drawn first. A partition ends on the one that it still meets.
+    void preferThickest(const VWall& wall) {
+        const auto getRank = [&](ElementId id) {
+            const auto* other = wall.getDocument()->getElementAs<VWall>(id);
+            return !other || getEndOf(wall, id) < 0 ? -std::numeric_limits<double>::infinity() : -other->getWidth();
+        };
+        std::stable_sort(m_neighbors.begin(), m_neighbors.end(),
+                         [&](ElementId a, ElementId b) { return getRank(a) < getRank(b) - kVecTolerance; });
+        if (m_neighbors.size() > 1 && getRank(m_neighbors[1]) < -wall.getWidth() - kVecTolerance &&
+            isBeyondCorner(wall, m_neighbors[0], m_neighbors[1]) &&
+            !isBeyondCorner(wall, m_neighbors[1], m_neighbors[0]))
+            std::swap(m_neighbors[0], m_neighbors[1]);
+    }
+    // The end of another wall that belongs to the corner; -1 if the wall ends on its side.
+    int getEndOf(const VWall& wall, ElementId id) const {
+        int end = 0;
+        bool isAtSide = false;
+        return wall.getCurveDriver()->isAttachedAtEndTo(getEnd(), id, &end, &isAtSide) && !isAtSide ? end : -1;
+    }
+    // Whether the wall only meets the line of another one beyond its corner with the next.
+    bool isBeyondCorner(const VWall& wall, ElementId id, ElementId next) const {
+        const int end = getEndOf(wall, id);
+        const auto *other = wall.getDocument()->getElementAs<VWall>(id),
+                   *beside = wall.getDocument()->getElementAs<VWall>(next);
+        if (end < 0 || !other || !beside || !asKindOf<GLine>(other->getCurve()) || !beside->getCurve())
+            return false;
+        const Owner<GCurve> line = copyCurveAtHeightOf(wall, *other);
+        XYZ corner, place;
+        return intersectCurvesNearPnt(*line, *copyCurveAtHeightOf(wall, *beside), line->getEnd(end), false, false,
+                                      &corner) &&
+               intersectCurvesNearPnt(*line, *wall.getCurve(), line->getEnd(end), false, false, &place) &&
+               vecDot(place - corner, line->getEnd(end) - line->getEnd(1 - end)) > kVecTolerance;
+    }
     // If two other walls continue in the same line and one of them has been moved, extends the wall to the farther one.
     // Otherwise, that one would no longer touch anything.
     void preferFarthest(const VWall& wall) {

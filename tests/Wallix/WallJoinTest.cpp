@@ -988,6 +988,37 @@ TEST_F(WallJoinTest, OuterWallsStayWhenThePartitionBetweenThemLeaves) {
     }
 }
 
+// A thin partition ends where two outer walls form a bend. It is drawn first or last, and then one of the outer walls
+// is moved aside.
+TEST_F(WallJoinTest, PartitionAtABendEndsOnTheOuterWallThatItMeets) {
+    ElementId thin;
+    change([&] { thin = draw(new BasicWallType(&doc, 0.3, WallFunction::Interior))->getId(); });
+    for (const bool isFirst : {false, true})
+        for (const double way : {0.5, -0.5}) {
+            SCOPED_TRACE(AString::format("%d, %g", isFirst, way).c_str());
+            VWall *walls[2] = {}, *partition = nullptr;
+            const auto addPartition = [&] {
+                partition = makeNewWall(WallClass::Basic, &doc, GLine({10, 0, 0}, {10, 12, 0}), thin, level, 10);
+            };
+            change([&] {
+                if (isFirst)
+                    addPartition();
+                walls[0] = addWall({0, 0, 0}, {10, 0, 0});
+                walls[1] = addWall({10, 0, 0}, {18, 8, 0});
+                if (!isFirst)
+                    addPartition();
+                autoJoin(&doc, true, {});
+            });
+            change([&] { move(walls[0], {0, way, 0}); });
+            EXPECT_TRUE(doc.getFailures()->getShown().empty());
+            for (const int i : {0, 1})
+                EXPECT_TRUE(vecAlmostEqual(walls[i]->getCurve()->getEnd(1 - i), {10 + way, way, 0}));
+            EXPECT_TRUE(vecAlmostEqual(partition->getCurve()->getEnd(0), {10, std::max(way, 0.0), 0}));
+            EXPECT_TRUE(partition->getCurveDriver()->isAttachedAtEndTo(0, walls[way > 0 ? 0 : 1]->getId()));
+            ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+        }
+}
+
 // The end of a house of 20 is moved by more than the length of the outer wall beside it, together with the partition.
 TEST_F(WallJoinTest, OuterWallMovesWithTheWallsAtBothEnds) {
     VWall *side = nullptr, *gable = nullptr, *partition = nullptr;
