@@ -988,6 +988,34 @@ TEST_F(WallJoinTest, OuterWallsStayWhenThePartitionBetweenThemLeaves) {
     }
 }
 
+// A round house is made of half or quarter circles. A partition from their joint to the centre is rotated.
+TEST_F(WallJoinTest, ARoundHouseStaysClosedWhenAPartitionIsRotated) {
+    for (const int numWalls : {2, 4})
+        for (const double degrees : {30, 90, 150}) {
+            SCOPED_TRACE(AString::format("%d walls, %g degrees", numWalls, degrees).c_str());
+            std::vector<const VWall*> walls;
+            const VWall* partition = nullptr;
+            change([&] {
+                for (int i = 0; i < numWalls; ++i) {
+                    const double start = 2 * M_PI * i / numWalls, end = 2 * M_PI * (i + 1) / numWalls;
+                    const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 6, start, end);
+                    walls.push_back(makeNewWall(WallClass::Basic, &doc, arc, type, level, 10));
+                }
+                partition = addWall({-6, 0, 0}, {0, 0, 0});
+                autoJoin(&doc, true, {});
+            });
+            change([&] {
+                rotateElements(&doc, {partition->getId()}, GLine({0, 0, 0}, {0, 0, 1}), degrees * M_PI / 180);
+            });
+            double length = 0.0;
+            for (const VWall* wall : walls)
+                length += wall->getCurve()->exactLengthSlowlyComputed();
+            EXPECT_NEAR(length, 12 * M_PI, 1e-6);
+            EXPECT_TRUE(partition->getCurveDriver()->isJoinedAtEnd(0));
+            ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+        }
+}
+
 // A thin partition ends where two outer walls form a bend. It is drawn first or last, and then one of the outer walls
 // is moved aside.
 TEST_F(WallJoinTest, PartitionAtABendEndsOnTheOuterWallThatItMeets) {

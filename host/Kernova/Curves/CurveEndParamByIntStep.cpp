@@ -5,6 +5,7 @@
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/KernovaFailures.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -13,15 +14,23 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <cmath>
+#include <numbers>
 
 CurveEndParamByIntStep::CurveEndParamByIntStep(ElementId element, int end, const Arr<ElementId>& neighbors, ElementId,
                                                bool)
     : RegenStep(AtomType::CurveEndPoint, element, end), m_neighbors(neighbors), m_end(end) {}
 
+// The parameter of an arc that is less than half a turn from its end.
+static double getParamNearEnd(const GCurve& curve, int end, double param) {
+    const double now = curve.getEndParam(end);
+    return asKindOf<const GArc>(&curve) ? now + std::remainder(param - now, 2 * std::numbers::pi) : param;
+}
+
 bool canEndAt(const GCurve& curve, int end, const XYZ& point) {
     double param = 0.0;
-    if (!asKindOf<const GLine>(&curve) || curve.projectPoint(point, nullptr, &param))
+    if ((!asKindOf<const GLine>(&curve) && !asKindOf<const GArc>(&curve)) || curve.projectPoint(point, nullptr, &param))
         return true;
+    param = getParamNearEnd(curve, end, param);
     return end == 0 ? param < curve.getEndParam(1) - kVecTolerance : param > curve.getEndParam(0) + kVecTolerance;
 }
 
@@ -52,6 +61,7 @@ Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& nei
                 result = Crossing::Behind;  // parallel but apart
             continue;
         }
+        *param = getParamNearEnd(curve, end, *param);
         if (canEndAt(curve, end, crossing) && (!isBetweenEnds || canEndAt(*theirs, otherEnd, crossing)))
             return Crossing::Found;
         result = Crossing::Behind;
