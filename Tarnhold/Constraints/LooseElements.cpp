@@ -400,11 +400,14 @@ bool moveElements(const FamilyBase& family, const std::vector<Placement>& placem
 bool placeLooseElements(const FamilyBase& family, kvo::Set<ElementId>* dragged) {
     ADocument* doc = family.getDocument();
     const ElementTable& elements = doc->getElementTable();
-    // Most families have no parts, and searching the dimensions of all outlines takes long.
-    const bool hasParts = !elements.getIds(Instance::s_GetARunTimeClass()).empty();
+    // Most families have no parts, and searching the dimensions of all outlines takes long. Buildings have many.
+    std::optional<bool> hasParts;
     const auto isLeftToSketch = [&](const LinearConstraint& dimension) {
-        return dimension.getSketchAnyId().isValid() &&
-               (!hasParts || !dimension.isConstraint() || !hasPart(dimension) || isWaitingForRoom(dimension));
+        if (!dimension.getSketchAnyId().isValid())
+            return false;
+        if (!hasParts)
+            hasParts = !elements.getIds(Instance::s_GetARunTimeClass()).empty();
+        return !*hasParts || !dimension.isConstraint() || !hasPart(dimension) || isWaitingForRoom(dimension);
     };
     std::vector<Placement> placements;
     for (const ElementId id : elements.getIds(LinearConstraint::s_GetARunTimeClass())) {
