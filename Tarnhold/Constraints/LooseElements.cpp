@@ -4,8 +4,8 @@
 // 2. Dimensions move the reference planes (RefPlaneSolver.cpp).
 // 3. Outlines follow planes, hosts and the parts that they are locked to (Kernova/Sketches/VarSketch.h).
 // 4. Loose elements follow all of these, and each other: nested parts, independent lines and flip arrows. They are
-//    placed here, after everything else. If an outline is dragged or held by a plane, nested parts follow it, even if
-//    it follows them otherwise.
+//    placed here, after everything else. An outline usually follows the nested parts that it is locked to. If it is
+//    dragged or held by a plane, they follow it instead.
 //
 // Each direction is solved separately. The unknowns are the ways that edges and other references of loose elements have
 // to move. Equations are added in order of importance, and dependent ones are dropped:

@@ -64,7 +64,7 @@ public:
     GRep* generateGRep(const DBView* view, bool* visible) override;
     void copyDataFromOwnerFam(const FamilyBase* other) override;
     void dumpElem(ADumpContext& out, bool full) const override;
-    // Moves the content of an in-place family. Whatever is drawn in planes of `alsoMoved` follows these.
+    // Moves the content of an in-place family, except for what already follows one of the elements in `alsoMoved`.
     void transformContents(const Trf& trf, const kvo::Set<ElementId>& alsoMoved = {});
 
     // ---- Public entry points and their implementations (Family_EntryPoints.cpp) ------------------------

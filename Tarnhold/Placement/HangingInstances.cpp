@@ -206,7 +206,7 @@ const Upgrade kFormerFiles("tieHangingInstancesToLevels", ReleaseVersion::Releas
                                    instance.getPointOnFaceDriverForWrite()->upgradeToHangFreely();
                                updateTie(&instance);
                            });
-// Those with planes of their own had no tie at first.
+// In older files, in-place families with planes of their own have no tie.
 const Upgrade kFormerInPlace("tieInPlaceInstancesToLevels", ReleaseVersion::Release11,
                              "b536f7b6-9d4f-429b-b468-d0642c292415",
                              [](FamilyInstance& instance) { updateTie(&instance); });

@@ -27,7 +27,7 @@ public:
     //
     // The connector keeps its position on the face; in the middle of a face it stays in the middle. If several faces
     // meet at the point, it follows the smallest. To keep its distance from an edge, draw a nozzle there and put the
-    // connector on that. Where there is no face, pass a sketch plane that it can follow to the other function.
+    // connector on that. Where there is no face, use the other function, with a sketch plane for it to follow.
     static ConnectorElem* create(ADocument* doc, const XYZ& point, const XYZ& facing, ConnectorDomainType::Enum domain);
 
     Trf getFrame() const;

@@ -178,6 +178,6 @@ private:
     bool m_isUpdating = false;  // it is changing its members itself; not stored
 };
 
-// Posts an error and returns true if the element is a member of a group that isn't being modified. For changes that
-// also affect the group, which are no longer recognised at the commit.
+// Posts an error and returns true if the element is a member of a group that isn't being modified. The commit refuses
+// most changes of members itself, but doesn't recognise those that also change the group.
 bool refuseChangeOfMember(const Element& element);

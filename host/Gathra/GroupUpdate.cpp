@@ -270,8 +270,8 @@ void GroupUpdate::settleNewMembers() {
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------
 
-// Windows in walls outside the group may have risen with them. Roofs and pipes, which find their levels by themselves,
-// keep their distance from the original if they are at different heights above these.
+// Windows in walls outside the group may have risen with them. Roofs and pipes find their levels by themselves. If they
+// and their originals are at different heights above these, they keep their distance from the original.
 void GroupUpdate::noteSettings() {
     const auto getBefore = [this](ElementId id) -> const Element& {
         const Element* const* before = kvo::find(m_former, id);

@@ -32,8 +32,8 @@ public:
     // By place number; -1 if the user has removed the member.
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     bool hasMember(ElementId id) const;
-    // Adds the unlocked members of owners among the elements. They don't move with their owner, but belong to its
-    // copies.
+    // If there are owners among the elements, adds their unlocked members. These are copied with their owner, but don't
+    // move with it.
     static void addFreeMembers(const ADocument& doc, kvo::Set<ElementId>* ids);
 
     // Call this when a member got another line: a held member returns to its place.

@@ -55,9 +55,9 @@ std::string ReplacementFile::findTarget(std::string path) {
 
 ReplacementFile::ReplacementFile(const std::string& target) : m_target(target) {
     std::error_code error;
+    // Root could even replace a folder or a device.
     if (fs::exists(target, error) && !fs::is_regular_file(target, error))
-        throw SqlError(AString::loadStr(
-            "String_TovelDB_FileCantBeReplaced"));  // a folder or device, which root could otherwise replace
+        throw SqlError(AString::loadStr("String_TovelDB_FileCantBeReplaced"));
     lockTarget();
     removeAbandoned(getFolder(target));
     m_path = getFolder(target).append(kPattern);
