@@ -141,25 +141,30 @@ XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {
 
 void MEPCurve::transform(const Trf& trf) { setEnds(trf.mapPoint(m_ends[0]), trf.mapPoint(m_ends[1])); }
 
-// A riser connected to the end is lengthened.
+// A riser connected to the end is lengthened. If two of them meet and both storeys rise, the upper one leads.
 bool MEPCurve::isHeldAt(int end) const {
     const Connector* joined = getJoined(getEndConnector(end));
     const auto* riser = joined ? asKindOf<MEPCurve>(joined->ownerPtr()) : nullptr;
-    if (riser && isUpright(*riser) && !isUpright(*this))
+    const bool leads = m_ends[end].z < m_ends[1 - end].z && std::abs(LevelTie::getRiseToCome(riser)) > kVecTolerance;
+    if (riser && isUpright(*riser) && (leads || !isUpright(*this)))
         return false;
     const ElementId storey = joined ? getStoreyId(*joined->ownerPtr()) : ElementId();
     return storey.isValid() && storey != getStoreyId(*this);
 }
 
+// The storey of the element that holds the end may rise, too, before or after that of the curve.
+double MEPCurve::getHeightOfJoined(int end) const {
+    const Connector* joined = getJoined(getEndConnector(end));
+    XYZ place = m_ends[end];
+    joined->getOrigin(&place);
+    return place.z + LevelTie::getRiseToCome(joined->ownerPtr());
+}
+
 void MEPCurve::riseWithLevel(double way) {
-    const XYZ direction = getDirection();
     XYZ ends[] = {m_ends[0], m_ends[1]};
     for (const int end : {0, 1})
-        if (!isHeldAt(end))
-            ends[end].z += way;
+        ends[end].z = isHeldAt(end) ? getHeightOfJoined(end) : ends[end].z + way;
     setEnds(ends[0], ends[1]);
-    if (!m_turnedFrom && vecsAreParallel(direction, getDirection()) == -1)
-        m_turnedFrom = direction;  // its other end may follow
 }
 
 Err MEPCurve::move(const double* vector, Arr<Atom>* atoms) {

@@ -107,6 +107,7 @@ private:
     void pullEnd(int end, const XYZ& to, bool isJoining);
     bool isTornAt(int end) const;
     bool isHeldAt(int end) const;
+    double getHeightOfJoined(int end) const;
     void disconnectEnd(int end);
     void warnIfTurned();
     Arr<ElementId> getFlowParams() const;

@@ -870,6 +870,40 @@ TEST_F(PipedProject, RaisingAStoreyLengthensItsRiser) {
     EXPECT_POINT(above->getEnd(1), {9, 0, 15});
 }
 
+// The stack has a piece on each storey. Its foot is open, and it ends at an elbow.
+TEST_F(PipedProject, StacksKeepTheirHeightsOnAllStoreysWhenTheseRise) {
+    const FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
+                                          {{{0, 0, 0}, {0, 0, -1}}, {{0, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::Elbow);
+    Level *upper = nullptr, *top = nullptr;
+    FamilyInstance* elbow = nullptr;
+    change([&] {
+        upper = addLevel(10), top = addLevel(21);
+        XYZ at(0, 0, 2);
+        elbow = draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, ElementId(), top->getId()));
+    });
+    const double above = getPlace(elbow).z - 21;
+    const MEPCurve *lower = addPipe({0, 0, 3}, {0, 0, 13}), *next = addPipe({0, 0, 13}, {0, 0, 21 + above});
+    join(lower->getEndConnector(1), next->getEndConnector(0));
+    join(next->getEndConnector(1), getConnector(elbow, 0));
+    const auto expectOn = [&](double ground, double second, double third) {
+        EXPECT_POINT(lower->getEnd(0), {0, 0, ground + 3});
+        EXPECT_POINT(lower->getEnd(1), {0, 0, second + 3});
+        EXPECT_POINT(next->getEnd(0), {0, 0, second + 3});
+        EXPECT_POINT(next->getEnd(1), {0, 0, third + above});
+    };
+    expectOn(0, 10, 21);
+    for (const double rise : {50.0, -50.0}) {
+        doc.getFailures()->clearShown();
+        change([&] {
+            top->setElevation_(rise + 22.5);
+            upper->setElevation_(rise + 11);
+            floor->setElevation_(rise);
+        });
+        expectOn(rise, rise + 11, rise + 22.5);
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    }
+}
+
 // A riser gets longer, and the storey above stays in place.
 TEST_F(PipedProject, ARiserFollowsTheLevelsItConnects) {
     const FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,

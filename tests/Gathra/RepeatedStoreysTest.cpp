@@ -117,6 +117,11 @@ struct RepeatedStoreysTest : FurnishedProject {
             EXPECT_EQ(group->finishModification(), Err_Success);
         });
     }
+    void expectHeights(ElementId pipe, double start, double end) const {
+        const auto* curve = doc.getElementAs<MEPCurve>(pipe);
+        EXPECT_NEAR(curve->getEnd(0).z, start, 1e-6);
+        EXPECT_NEAR(curve->getEnd(1).z, end, 1e-6);
+    }
     // `member` must stay, and its copy be higher by `rise`, before and after either group changes.
     void expectRiseAfterChanges(ElementId member, ElementGroup* group, ElementGroup* above, double rise) {
         const double height = lowOf(member);
@@ -271,13 +276,45 @@ TEST_F(RepeatedStoreysTest, PipesRiseWithTheTanksThatHoldThem) {
     ElementGroup *group = makeGroup(ids), *above = nullptr;
     must([&] { above = group->place(Trf::translation({0, 0, 10})); });
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
-    const auto expectEnds = [&](ElementId id, double start, double end) {
-        const auto* twin = doc.getElementAs<MEPCurve>(twinOf(id, group, above));
-        EXPECT_NEAR(twin->getEnd(0).z, start, 1e-6);
-        EXPECT_NEAR(twin->getEnd(1).z, end, 1e-6);
-    };
-    expectEnds(pipe, 21, 25);
-    expectEnds(riser, 12, 21);
+    expectHeights(twinOf(pipe, group, above), 21, 25);
+    expectHeights(twinOf(riser, group, above), 12, 21);
+}
+
+// The riser belongs to the lower storey, and the pipe at its top to the next one.
+TEST_F(RepeatedStoreysTest, RisersOfCopiesReachTheNextStorey) {
+    ElementId riser, branch;
+    must([&] {
+        third->setElevation_(21);
+        auto* lower = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 0, 2}, {0, 0, 13}));
+        auto* upstairs = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 0, 13}, {5, 0, 13}));
+        lower->getEndConnector(1)->addRef(upstairs->getEndConnector(0));
+        riser = lower->getId(), branch = upstairs->getId();
+    });
+    ElementGroup *group = makeGroup({riser, branch}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 9, 10})); });
+    for (const ElementGroup* each : {above, group}) {
+        const double rise = each == above ? 10 : 0, riseOfNext = each == above ? 11 : 0;
+        expectHeights(twinOf(riser, group, each), 2 + rise, 13 + riseOfNext);
+        expectHeights(twinOf(branch, group, each), 13 + riseOfNext, 13 + riseOfNext);
+    }
+}
+
+TEST_F(RepeatedStoreysTest, StacksThroughRepeatedFlatsStayConnectedWhenTheseChange) {
+    ElementId piece;
+    must([&] { piece = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 0, 2}, {0, 0, 12}))->getId(); });
+    ElementGroup *group = makeGroup({piece, place(bench, {2, 3, 0})->getId()}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    const ElementId next = twinOf(piece, group, above);
+    must([&] {
+        doc.getElementAs<MEPCurve>(piece)->getEndConnector(1)->addRef(
+            doc.getElementAs<MEPCurve>(next)->getEndConnector(0));
+    });
+    for (const bool isAbove : {false, true}) {
+        modify(isAbove ? above : group, isAbove ? next : piece, {0, 1, 0});
+        expectHeights(piece, 2, 12);
+        expectHeights(next, 12, 22);
+        EXPECT_FALSE(doc.getElementAs<MEPCurve>(next)->getEndConnector(0)->getAllRefs().empty());
+    }
 }
 
 // Only the pipes themselves find their levels.

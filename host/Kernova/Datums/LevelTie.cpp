@@ -30,27 +30,31 @@ ElementId LevelTie::getLevelId(const Element* element) {
 
 // ---- Following ----------------------------------------------------------------------------------------------------
 
+double LevelTie::getRiseToCome(const Element* element) {
+    const LevelTie* tie = find(element);
+    const auto* level = tie ? element->getDocument()->getElementAs<Level>(tie->m_levelId) : nullptr;
+    return level ? level->getElevation() - tie->m_levelHeight : 0.0;
+}
+
 class FollowLevelStep : public RegenStep {
 public:
     explicit FollowLevelStep(ElementId element) : RegenStep(AtomType::RefLevelHeight, element) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         Element* element = doc->getElement(getElementId());
-        const LevelTie* tie = LevelTie::find(element);
-        const auto* level = tie ? doc->getElementAs<Level>(tie->m_levelId) : nullptr;
         if (parents) {
-            if (level)
-                parents->push_back(Atom(AtomType::DatumPlane, level->getId()));
+            if (const ElementId level = LevelTie::getLevelId(element); doc->getElementAs<Level>(level))
+                parents->push_back(Atom(AtomType::DatumPlane, level));
             return Err_Success;
         }
-        const XYZ rise(0.0, 0.0, level ? level->getElevation() - tie->m_levelHeight : 0.0);
-        if (std::abs(rise.z) <= kVecTolerance) {
+        const double rise = LevelTie::getRiseToCome(element);
+        if (std::abs(rise) <= kVecTolerance) {
             setStepDidNothing();
             return Err_Success;
         }
         auto* own = element->getCellsForWrite().getUniqueCellFW<LevelTie>();
-        own->m_levelHeight += rise.z;
-        own->m_footHeight += rise.z;
-        return own->raise(element, rise.z);
+        own->m_levelHeight += rise;
+        own->m_footHeight += rise;
+        return own->raise(element, rise);
     }
 };
 

@@ -11,6 +11,7 @@ public:
     enum class Finds { Nearest, NextBelow };  // NextBelow is for elements that pass through storeys
     explicit LevelTie(Finds finds = Finds::Nearest) : m_finds(finds) {}  // takes effect in the next regeneration
     static ElementId getLevelId(const Element* element);                 // -1 if there is none
+    static double getRiseToCome(const Element* element);                 // 0 once it has followed its level
     // Moves the element together with its level.
     virtual Err raise(Element* element, double way) const;
     // For a copy that has risen by `rise`. It goes on to follow the level from there; without one, it finds its own.
