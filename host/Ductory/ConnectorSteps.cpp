@@ -6,6 +6,7 @@
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/IsOneOf.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -237,9 +238,15 @@ bool HylRsConnectorKeepConnectedStep::isJoining() const {
            getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, getElementId()));
 }
 
-// Whether the element's group will get the changes that are being made to the other element's group.
+// Whether the element's group will get the changes that are being made to the other element's group, or follow it in a
+// row.
 static bool isToBeUpdatedLike(const Element& other, const Element& element) {
     const ADocument& doc = *element.getDocument();
+    const ElementId first = getOutermostGroupId(other), next = getOutermostGroupId(element);
+    kvo::Set<ElementId> row{first};
+    DLLAccess_Replico::getInstance().addCopiesOf(&doc, &row);
+    if (next != first && row.count(next))
+        return true;
     const Element *group = doc.getElement(element.getGroupId()), *open = doc.getElement(other.getGroupId());
     return group && open && group->getTypeId() == open->getTypeId() && open->getGroupHelper()->isBeingModified();
 }

@@ -4,6 +4,7 @@
 #include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -502,6 +503,32 @@ TEST_F(PipedProject, PipesOfRepeatedGroupsStayConnectedWhenTheyMoveTogether) {
             EXPECT_EQ(areJoined(pipes[i]->getEndConnector(1), pipes[i + 1]->getEndConnector(0)), length == 20) << i;
         }
     }
+}
+
+TEST_F(PipedProject, MainsThroughARowOfGroupsStayConnectedWhenItMoves) {
+    const MEPCurve* pipe = addPipe({0, 0, 10}, {20, 0, 10});
+    ElementGroup* bay = nullptr;
+    BaseArray* row = nullptr;
+    change([&] {
+        bay = ElementGroup::create(&doc, {pipe->getId()}, "Bay");
+        row = BaseArray::create(&doc, {bay->getId()}, Trf::translation({20, 0, 0}), 3);
+    });
+    const auto getPipe = [&](int index) {
+        const auto* group = doc.getElementAs<ElementGroup>(row->getMember(index)[0]);
+        return doc.getElementAs<MEPCurve>(group->getMembers().begin()->second);
+    };
+    const auto expectJoined = [&](bool areJoinedNow) {
+        for (const int i : {0, 1})
+            EXPECT_EQ(areJoined(getPipe(i)->getEndConnector(1), getPipe(i + 1)->getEndConnector(0)), areJoinedNow) << i;
+    };
+    for (const int i : {0, 1})
+        join(getPipe(i)->getEndConnector(1), getPipe(i + 1)->getEndConnector(0));
+    moveBy(bay, {1, 2, 3});
+    expectJoined(true);
+    EXPECT_POINT(getPipe(2)->getEnd(0), {41, 2, 13});
+    const DoubleParameterValue distance(21);
+    change([&] { row->setParameterValue(ARRAY_DISTANCE, &distance); });
+    expectJoined(false);
 }
 
 // A duct with or without a fan, and two branches that lead down to outlets or appliances.
