@@ -4,7 +4,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
-#include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Search/ElemIter.h"
 
 DLLAccess_Gathra* DLLAccess_Gathra::s_pInstance = nullptr;
@@ -37,7 +36,6 @@ public:
         if (!doc->getElementAs<ElementGroup>(id))
             return Err_Failure;
         doc->deleteElementAndChildren(id);
-        OwnRegeneration::note(doc);  // columns follow their grid lines again
         return Err_Success;
     }
     Err beginModification(ADocument*, Element* element, bool* started) override {

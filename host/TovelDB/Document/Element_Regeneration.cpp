@@ -13,6 +13,7 @@
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
+#include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Views/CategoryElem.h"
 
@@ -158,6 +159,8 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
 
 void Element::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                 ADocument* doc) {
+    if (doc && m_groupId.isValid() && isDeleted(m_groupId))
+        OwnRegeneration::note(doc);  // columns follow their grid lines again
     for (ElementId Element::*member : {&Element::m_familyId, &Element::m_groupId, &Element::m_assocLevelId,
                                        &Element::m_designOptionId, &Element::m_assemblyId}) {
         if ((this->*member).isValid() && isDeleted(this->*member))
