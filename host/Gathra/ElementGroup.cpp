@@ -155,7 +155,10 @@ kvo::Set<ElementId> ElementGroup::getMoved() const {
 }
 
 bool ElementGroup::addMember(ElementId id) {
-    return (isBeingModified() || !isInSeveralPlaces()) && addCreatedMember(id);
+    if ((!isBeingModified() && isInSeveralPlaces()) || !addCreatedMember(id))
+        return false;
+    getDocument()->getElementAs<GroupType>(getTypeId())->noteModification();
+    return true;
 }
 
 bool ElementGroup::addCreatedMember(ElementId id) { return canBeGrouped(getDocument()->getElement(id)) && takeIn(id); }

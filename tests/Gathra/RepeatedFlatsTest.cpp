@@ -151,6 +151,12 @@ TEST_F(RepeatedFlatsTest, PastedGroupsKeepTheMembersThatWereCopied) {
     moveMember(theirs);
     ASSERT_EQ(pasted->getMembers().size(), 2u);
     EXPECT_NEAR(lowOf(other.getElement(pasted->getMembers().begin()->second)).y, 6, 1e-9);
+
+    ElementGroup* single = nullptr;
+    must([&] { single = ElementGroup::create(&doc, {near->getId()}, "Bench"); });
+    copy(single);
+    must([&] { EXPECT_TRUE(single->addMember(Drawing::place(bench, {55, 0, 0})->getId())); });
+    EXPECT_NE(paste(&doc)->getTypeId(), single->getTypeId());
     clearClipboards();
 }
 
