@@ -262,7 +262,11 @@ private:
             return true;
         const XYZ meeting = own.getEnd(0) + place * along, farEnd = theirs->getEnd(1 - info.getEnd());
         const XYZ inwards = info.getEnd() == 0 ? way : -way;
-        const bool isBehind = asKindOf<const GLine>(theirs) && vecDot(farEnd - meeting, inwards) < -kJoinReach;
+        ElementId carrierId;  // of the far end, which may move as well
+        const bool isHeld =
+            !other->getCurveDriver()->isEndAtSideJoin(1 - info.getEnd(), &carrierId) || stays(carrierId);
+        const bool isBehind =
+            isHeld && asKindOf<const GLine>(theirs) && vecDot(farEnd - meeting, inwards) < -kJoinReach;
         return isBehind || place < -kJoinReach || place > own.approxLength() + kJoinReach;
     }
 

@@ -466,6 +466,15 @@ TEST_F(MovedFramingTest, JoistsFollowARowOfGirdersWithTwiceTheSpacing) {
             expectEnd(joists[i], end, {10.0 * (i / 2 + (i % 2 == end ? 0 : 1)), 3.0 + i % 2, 8}, "joist");
 }
 
+TEST_F(MovedFramingTest, AJoistFollowsItsGirdersFurtherThanItsLength) {
+    const ElementId girders[] = {drawLine({5, 0, 8}, {5, 12, 8})->getId(), drawLine({10, 0, 8}, {10, 12, 8})->getId()};
+    const FamilyInstance* joist = drawLine({5, 4, 8}, {10, 4, 8});
+    join();
+    change([&] { transformElements(&project, {girders[0], girders[1]}, Trf::translation({8, 0, 0})); });
+    expectEnd(joist, 0, {13, 4, 8}, "at the first");
+    expectEnd(joist, 1, {18, 4, 8}, "at the second");
+}
+
 // The ridge stays joined to both pairs of rafters. In an array, the second pair follows the first.
 TEST_F(MovedFramingTest, ARidgeFollowsTheRaftersAtItsEnds) {
     for (const bool isRow : {false, true}) {
