@@ -429,11 +429,10 @@ private:
 
 }  // namespace
 
-// Copies in an array are joined like the first one, and vertical members only on request.
+// Vertical members are only joined on request.
 static bool mayJoinByItself(const FamilyInstance& member) {
     XYZ ends[2];
-    return !member.getFamInstCurveDriver()->getEnds(&ends[0], &ends[1]) && vecDist2d(ends[0], ends[1]) > kJoinReach &&
-           !DLLAccess_Replico::getInstance().getArrayOfCopy(&member).isValid();
+    return !member.getFamInstCurveDriver()->getEnds(&ends[0], &ends[1]) && vecDist2d(ends[0], ends[1]) > kJoinReach;
 }
 
 static XYZ getFoot(const FamilyInstance& column) {

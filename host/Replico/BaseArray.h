@@ -111,7 +111,7 @@ private:
     kvo::Set<ElementId> listOriginals(const kvo::Set<ElementId>& leftOut = {}) const;
     std::int64_t describeFirstMember() const;
     FormerElements getLatestChanges() const;
-    void detachRemainingEnds();
+    void leaveFormerPlaces();
     // BaseArray_Copies.cpp
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements::Map& former);
     Err findCarriersOfAll();

@@ -15,6 +15,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -68,24 +69,35 @@ FormerElements BaseArray::getLatestChanges() const {
     return CommitRounds::getFormerElements(*getDocument());
 }
 
-// When a copy has moved, beams that met it at a corner stay where they are, and so do those of other copies, which have
-// moved by another distance. Walls handle their own corners.
-void BaseArray::detachRemainingEnds() {
+// When a copy has moved, it leaves the posts and girders that it no longer reaches. Beams that met it at a corner stay
+// where they are, and so do those of other copies, which have moved by another distance. Walls handle their own
+// corners.
+void BaseArray::leaveFormerPlaces() {
     const ADocument& doc = *getDocument();
     const FormerElements former = getLatestChanges();
     const auto getEnds = [](const Element* member, XYZ(&ends)[2]) {
         const CurveDriver* line = asKindOf<const Instance>(member) ? member->getCurveDriver() : nullptr;
         return line && !line->getEnds(&ends[0], &ends[1]);
     };
+    kvo::Set<ElementId> all = listTwins();
+    all.insert(m_first.begin(), m_first.end());
+    all = withMembersOfGroups(&doc, all);
+    const PickIsMemberOfElementIdSet isInRow(all);
     for (const ArrayCopy& copy : m_copies) {
         kvo::Set<ElementId> twins;
         for (const auto& [original, twin] : copy.m_twins)
             twins.insert(twin);
         twins = withMembersOfGroups(&doc, twins);
-        for (const ElementId id : twins)
-            if (XYZ before[2], now[2]; getEnds(findFormer(former, doc, id), before) && getEnds(doc.getElement(id), now))
-                ::detachRemainingEnds(getDocument(), id, before, now,
-                                      [&](ElementId other) { return twins.count(other) != 0; });
+        for (const ElementId id : twins) {
+            Element* member = getDocument()->getElement(id);
+            XYZ before[2], now[2];
+            if (!getEnds(findFormer(former, doc, id), before) || !getEnds(member, now) ||
+                (vecAlmostEqual(before[0], now[0]) && vecAlmostEqual(before[1], now[1])))
+                continue;
+            detachRemainingEnds(getDocument(), id, before, now,
+                                [&](ElementId other) { return twins.count(other) != 0; });
+            member->getMoveHelper()->unjoinStationaryElements(Trf::translation(now[0] - before[0]), isInRow);
+        }
     }
 }
 
@@ -113,7 +125,7 @@ Err BaseArray::updateCopies() {
         if (const Err err = updateCopy(i, originals, former))
             return err;
     if (!isInAFamily())
-        detachRemainingEnds();
+        leaveFormerPlaces();
     if (const FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::FamilyParametricity);  // the copies may have lost their labels, too
     return Err_Success;

@@ -57,6 +57,27 @@ TEST_F(RepeatedMembersTest, CollinearBeamsInARowCanGetAnotherLengthAndSpacing) {
     expectBox(last(), {-0.25, 12, 7}, {0.25, 16, 8}, "further apart");
 }
 
+// At one end the beams are on two girders in line, and at the other there is a post for the second one.
+TEST_F(RepeatedMembersTest, RepeatedBeamsLeaveGirdersAndPostsWhenTheirSpacingChanges) {
+    drawLine({0, 0, 8}, {0, 12, 8});
+    drawLine({0, 12, 8}, {0, 24, 8});
+    drawColumn(post, {12, 10, 0});
+    repeat(drawLine({0, 5, 8}, {12, 5, 8}));
+    join();
+    for (const double spacing : {5.0, 8.0, 3.5, 5.0}) {
+        const DoubleParameterValue distance(spacing);
+        change([&] {
+            EXPECT_EQ(project.getElement(row->getId())->setParameterValue(ARRAY_DISTANCE, &distance), Err_Success);
+        });
+        for (const int i : {0, 1, 2}) {
+            const auto* beam = project.getElementAs<FamilyInstance>(row->getMember(i)[0]);
+            expectEnd(beam, 0, {0, 5 + i * spacing, 8}, "at the girder");
+            expectEnd(beam, 1, {12, 5 + i * spacing, 8}, "at the post");
+            EXPECT_NEAR(volumeOf(beam), i == 1 && spacing == 5 ? 5.625 : 5.875, 1e-6) << spacing << ' ' << i;
+        }
+    }
+}
+
 TEST_F(RepeatedMembersTest, RepeatedColumnsTakeTheTopLevelOfTheFirst) {
     const Level* tower = nullptr;
     change([&] { tower = building.addLevel(17); });
