@@ -64,7 +64,7 @@ Err BeamSystem::setCorners(const XYZ& from, const XYZ& to) {
     const XYZ before[] = {m_from, m_from + m_along};
     if (const Err err = setLayout(inPlan(from), along, diagonal - along, m_spacing))
         return err;
-    detachRemainingEnds();
+    leaveFormerPlaces();
     const XYZ now[] = {m_from, m_from + m_along};
     for (const int end : {0, 1})
         if (std::abs(vecDot(now[end] - before[end], way)) > kVecTolerance)
@@ -79,7 +79,7 @@ Err BeamSystem::setDirection(const XYZ& direction) {
     const XYZ diagonal = m_along + m_across, along = vecDot(diagonal, way) * way;
     if (const Err err = setLayout(m_from, along, diagonal - along, m_spacing))
         return err;
-    detachRemainingEnds();
+    leaveFormerPlaces();
     for (const int end : {0, 1})
         rejoinEnds(end);
     return Err_Success;
@@ -88,7 +88,7 @@ Err BeamSystem::setDirection(const XYZ& direction) {
 Err BeamSystem::setSpacing(double spacing) {
     if (const Err err = setLayout(m_from, m_along, m_across, spacing))
         return err;
-    detachRemainingEnds();
+    leaveFormerPlaces();
     return Err_Success;
 }
 

@@ -406,6 +406,19 @@ TEST_F(JoistsTest, GirderStaysWhenJoistsLeaveItsEnds) {
     expectStays("the other way", [&] { return floor->setDirection({1, 0, 0}); });
 }
 
+TEST_F(JoistsTest, JoistsMoveToTheNextOfSeveralGirders) {
+    for (const double y : {0.0, 6.0})
+        draw(new GLine({12, y, 10}, {24, y, 10}));
+    change([&] {
+        floor->setSpacing(5);
+        floor->setCorners({2, 0, 0}, {22, 6, 0});
+    });
+    change([&] { autoJoin(&project, true, {}); });
+    EXPECT_EQ(describe(&project, floor), "2.00:2.75 7.00:2.75 12.00:2.75 17.00:2.75 22.00:2.75 ");
+    edit("2.00:2.75 6.00:2.75 10.00:2.75 14.00:2.75 18.00:2.75 22.00:2.75 ", [&] { floor->setSpacing(4); });
+    EXPECT_NEAR(volumeOf(girders[0]), 6, 1e-6) << "the joist that has left its end";
+}
+
 TEST_F(JoistsTest, JoistsAreAddedAndDeletedWithTheirPositions) {
     const ElementId first = joist(0), last = joist(2);
     edit("2.00:2.75 4.00:2.75 6.00:2.75 8.00:2.75 ", [&] { EXPECT_EQ(floor->setSpacing(2), Err_Success); });

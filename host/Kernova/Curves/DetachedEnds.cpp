@@ -9,20 +9,22 @@
 #include "TovelDB/Document/Element.h"
 
 // Two beams at a corner may each end on the side of the other. The one that leaves would otherwise keep sliding along
-// the other.
-static Arr<EndInfo> findEndsAtCorner(const ADocument* doc, const EndInfo& own) {
-    Arr<EndInfo> joined, ends;
-    doc->getElement(own.getElementId())->getCurveDriver()->getElemsAtControlJoin(own.getEnd(), &joined);
-    for (const EndInfo& info : joined) {
-        const Element* other = doc->getElement(info.getElementId());
-        if (!other || !other->getCurveDriver() || !other->getCurveDriver()->getCurve() ||
-            other->getId() == own.getElementId())
-            continue;
+// the other, or take a third one with it that ends there, too.
+static kvo::Set<EndInfo> findEndsAtCorner(const ADocument* doc, const EndInfo& own) {
+    kvo::Set<EndInfo> ends;
+    const auto addJoined = [&](ElementId id, int end) {
+        Arr<EndInfo> joined;
+        doc->getElement(id)->getCurveDriver()->getElemsAtControlJoin(end, &joined);
+        for (const EndInfo& info : joined)
+            if (isEnd(info.getEnd()) && info.getElementId() != own.getElementId())
+                ends.insert(info);
+        return joined;
+    };
+    for (const EndInfo& info : addJoined(own.getElementId(), own.getEnd()))
         for (const int end : {0, 1})
-            if (info.isSide() ? other->getCurveDriver()->isAttachedAtEndTo(end, own.getElementId())
-                              : info.getEnd() == end)
-                ends.push_back(EndInfo(other->getId(), end));
-    }
+            if (info.isSide() &&
+                doc->getElement(info.getElementId())->getCurveDriver()->isAttachedAtEndTo(end, own.getElementId()))
+                addJoined(info.getElementId(), end);
     return ends;
 }
 

@@ -298,7 +298,7 @@ void MemberOwner::takeBack(Element* member) {
 
 // The regeneration will move the members. Here they are only moved temporarily, to test which elements they leave.
 void MemberOwner::unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved) {
-    detachRemainingEnds(&moved);
+    detachRemainingEnds(moved);
     std::vector<std::pair<Instance*, MemberPlace>> free;
     const Instance* joined = nullptr;
     for (const auto& [number, id] : m_members) {
@@ -330,10 +330,13 @@ void MemberOwner::unjoinStationaryElements(const Trf& trf, const MovePickPredica
         alignWith(joined, place, member, false);
 }
 
-void MemberOwner::detachRemainingEnds(const MovePickPredicate* moved) {
-    const kvo::Closure1<ElementId, bool> isMovedToo = [&](ElementId id) {
-        return hasMember(id) || (moved && moved->isMoved(id));
-    };
+void MemberOwner::leaveFormerPlaces() {
+    const kvo::Set<ElementId> own{getId()};
+    unjoinStationaryElements(Trf(), PickIsMemberOfElementIdSet(own));
+}
+
+void MemberOwner::detachRemainingEnds(const MovePickPredicate& moved) {
+    const kvo::Closure1<ElementId, bool> isMovedToo = [&](ElementId id) { return hasMember(id) || moved.isMoved(id); };
     for (const auto& [number, id] : m_members) {
         Element* member = getDocument()->getElement(id);
         const CurveDriver* driver = member && member->isLockedByElement() ? member->getCurveDriver() : nullptr;

@@ -43,9 +43,9 @@ public:
     // Call this when the owner is moved: each held member is unjoined from elements that stay behind and joined to
     // whatever it meets.
     void unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved);
-    // Call this when the places have changed: other members that met a held member at a corner stay where they are,
-    // unless they are moved as well.
-    void detachRemainingEnds(const MovePickPredicate* moved = nullptr);
+    // Call this when the places have changed: held members leave what they no longer reach. Other members that met them
+    // at a corner stay where they are.
+    void leaveFormerPlaces();
     // Unjoins one end of each held member and joins it to whatever it meets.
     void rejoinEnds(int end);
     // Turns the member into an independent element; its copies are independent, too. Its place stays empty.
@@ -90,6 +90,7 @@ protected:
 
 private:
     friend struct MemberCopies;
+    void detachRemainingEnds(const MovePickPredicate& moved);
     bool needsFilling() const;
     void keepOnlyPlaces(const kvo::Set<int>& left);
 
