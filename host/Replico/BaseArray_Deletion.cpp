@@ -2,9 +2,12 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
@@ -174,3 +177,18 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
         setCountParam(ElementId());
     Element::updateForDeletion(args, isDeleted, doc);
 }
+
+// Rows in groups of the same type are copies of each other, but one group may have lost members that the others have.
+static void leaveOutLostMembers(Element* copy, const kvo::Set<ElementId>& originals) {
+    const auto* row = asKindOf<const BaseArray>(copy);
+    const kvo::Set<ElementId> members = row && !row->isInAFamily() ? row->listMembers() : kvo::Set<ElementId>();
+    const kvo::Closure1<ElementId, bool> isLost = [&](ElementId id) {
+        return members.count(id) && !originals.count(id);
+    };
+    if (std::ranges::none_of(members, isLost))
+        return;
+    const DetachedCopyScope detached(copy->getDocument());
+    UpdateForDeletionArgs args;
+    copy->updateForDeletion(&args, isLost, copy->getDocument());
+}
+static const RegisterCopyRepair kLeaveOutLostMembers(nullptr, leaveOutLostMembers);

@@ -378,6 +378,31 @@ TEST_F(RepeatedFlatsTest, GroupWithAllMembersOfARowIncludesTheRow) {
     EXPECT_EQ(countPlaced(), 6u);
 }
 
+TEST_F(RepeatedFlatsTest, ARowKeepsTheMembersThatAnotherGroupHasLost) {
+    const FamilySymbol* type = addBench();
+    for (const int lost : {0, 1}) {
+        const double y = 20 * lost;
+        FamilyInstance* bench = place(type, {1, y, 0});
+        BaseArray* row = nullptr;
+        must([&] {
+            row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({0, 3, 0}), 3);
+            first = ElementGroup::create(&doc, {bench->getId(), row->getMember(1)[0], row->getMember(2)[0]}, "Benches");
+            second = first->place(Trf::translation({20, 0, 0}));
+        });
+        const auto getBench = [&](int i) { return doc.getElementAs<FamilyInstance>(row->getMember(i)[0]); };
+        const FamilyInstance* last = twinOf(getBench(2));
+        must([&] { doc.deleteElementAndChildren(twinOf(getBench(lost))->getId()); });
+        modify([&] { move(bench, {1, 0, 0}); });
+        for (const double x : {2, 4}) {
+            for (const int i : {0, 1, 2})
+                expectAt(getBench(i), {x, y + 3 * i, 0});
+            expectAt(last, {22, y + 6, 0});
+            must([&] { move(first, {2, 0, 0}); });
+        }
+        EXPECT_FALSE(twinOf(getBench(lost)));
+    }
+}
+
 TEST_F(RepeatedFlatsTest, ArrayedWallsCopyOpeningsOfTheFirst) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const double whole = volumeOfAll(wall);
@@ -1140,6 +1165,29 @@ TEST_F(RepeatedFlatsTest, BenchesOfADeletedRowStayWithTheirFlat) {
         EXPECT_LT(
             vecDist(lowOf(doc.getElement(second->getMembers().at(index))), lowOf(doc.getElement(id)) + XYZ(0, 25, 0)),
             1e-6);
+}
+
+TEST_F(RepeatedFlatsTest, RowsThatHaveLostTheirFirstBenchStayInTheirFlat) {
+    const ElementId bench = place(addBench(), {1, 2, 0})->getId();
+    const BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {bench}, Trf::translation({3, 0, 0}), 3); });
+    must([&] {
+        first = ElementGroup::create(&doc, {bench, row->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    const ElementId twin = twinOf(doc.getElement(bench))->getId();
+    must([&] { doc.deleteElementAndChildren(bench); });
+    must([&] {
+        second->beginModification();
+        move(doc.getElement(twin), {0, 1, 0});
+        EXPECT_EQ(second->finishModification(), Err_Success);
+    });
+    ASSERT_EQ(row->getCount(), 2);
+    for (const int i : {0, 1}) {
+        const Element* member = doc.getElement(row->getMember(i)[0]);
+        EXPECT_EQ(member->getGroupId(), first->getId());
+        EXPECT_LT(vecDist(lowOf(member), {4.0 + 3 * i, 3, 0}), 1e-6);
+    }
 }
 
 TEST_F(RepeatedFlatsTest, RepeatedRoofsKeepTheirSkylights) {
