@@ -11,6 +11,7 @@
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/VecOps.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
@@ -555,6 +556,14 @@ Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers
             added.push_back(id);
         else
             known.insert(id);
+    if (!added.empty()) {  // they may complete a row with known members
+        kvo::Set<ElementId> all = known;
+        all.insert(added.begin(), added.end());
+        DLLAccess_Replico::getInstance().addArraysOf(doc, &all);
+        for (const ElementId id : all)
+            if (!known.count(id) && !added.contains(id))
+                added.push_back(id);
+    }
     addWithDependents(withInserts(*doc, added), known);
     if (modification)
         changes.unchanged = findUnchanged(*modification);

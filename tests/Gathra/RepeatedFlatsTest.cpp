@@ -378,6 +378,21 @@ TEST_F(RepeatedFlatsTest, GroupWithAllMembersOfARowIncludesTheRow) {
     EXPECT_EQ(countPlaced(), 6u);
 }
 
+TEST_F(RepeatedFlatsTest, RowsDrawnInAnOpenGroupBelongToIt) {
+    const FamilyInstance* bench = place(addBench(), {1, 1, 0});
+    BaseArray* row = nullptr;
+    must([&] {
+        first = ElementGroup::create(&doc, {bench->getId()}, "Benches");
+        second = first->place(Trf::translation({20, 0, 0}));
+    });
+    modify([&] {
+        row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({0, 3, 0}), 2);
+        EXPECT_TRUE(first->addMember(row->getMember(1)[0]));
+    });
+    modify([&] { EXPECT_EQ(row->setCount(3), Err_Success); });
+    EXPECT_EQ(countPlaced(), 6u);
+}
+
 TEST_F(RepeatedFlatsTest, ARowKeepsTheMembersThatAnotherGroupHasLost) {
     const FamilySymbol* type = addBench();
     for (const int lost : {0, 1}) {
