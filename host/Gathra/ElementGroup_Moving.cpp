@@ -28,6 +28,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -36,6 +37,8 @@
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -47,26 +50,51 @@ namespace {
 
 using CarriedMembers = std::vector<std::shared_ptr<const Element>>;
 
+bool isMovedWith(const ElementGroup& group, const Element* element, const MovePickPredicate& moved) {
+    for (; element; element = group.getDocument()->getElement(element->getGroupId()))
+        if (element == &group || moved.isMoved(element->getId()))
+            return true;
+    return false;
+}
+
 // Furniture refers to its floor, and a ledge to its sketch plane, without cutting them.
 ElementId findStationaryHost(const ElementGroup& group, const Element& member, const MovePickPredicate& moved) {
     const ADocument* doc = group.getDocument();
-    const auto isMoved = [&](const Element* element) {
-        for (; element; element = doc->getElement(element->getGroupId()))
-            if (element == &group || moved.isMoved(element->getId()))
-                return true;
-        return false;
-    };
     kvo::Set<ElementId> parents, named;
     member.addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
     named.merge(parents);
     for (const ElementId id : named) {
         const auto* plane = doc->getElementAs<SketchPlane>(id);
         const Element* host = plane ? plane->getRefElem_() : doc->getElementAs<HostObj>(id);
-        if (host && !asKindOf<DatumPlane>(host) && !host->isPlaceholder() && !isMoved(host) && !moved.isMoved(id) &&
-            !moved.isMoved(host->getAssocLevelId()))
+        const bool isSample = host && host->getFamilyId() != member.getFamilyId();  // in an in-place family
+        if (host && !isSample && !asKindOf<DatumPlane>(host) && !host->isPlaceholder() &&
+            !isMovedWith(group, host, moved) && !moved.isMoved(id) && !moved.isMoved(host->getAssocLevelId()))
             return host->getId();
     }
     return ElementId();
+}
+
+constexpr FailureDefinitionId kDrawnOnWallOutside{"3B9E47D2-61AF-4C08-9D75-A2F06C18E5B3"};
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kDrawnOnWallOutside, FailureSeverity::Error, ResourceId("String_Gathra_DrawnOnWallOutside"));
+
+// Whether an in-place component is rotated or mirrored away from a wall that it was drawn on. Posts an error if so.
+// Copies can leave it.
+bool refuseToTurnAway(const ElementGroup& group, const Element* member, const MovePickPredicate& moved,
+                      const Trf& trf) {
+    ADocument* doc = group.getDocument();
+    const auto* family = member ? doc->getElementAs<FamilyBase>(getInPlaceFamilyId(*member)) : nullptr;
+    if (!family || trf.isTranslation() || FreePlacementScope::isOpen())
+        return false;
+    const Arr<ElementId> parts = family->getContents().getIds();
+    const bool isTurnedAway = std::ranges::any_of(parts, [&](ElementId id) {
+        const auto* plane = doc->getElementAs<SketchPlane>(id);
+        const Element* wall = plane ? doc->getElement(family->getDummysCounterpart(plane->getRefElemId_())) : nullptr;
+        return wall && !isMovedWith(group, wall, moved) && !plane->isKeptInPlaceBy(trf);
+    });
+    if (isTurnedAway)
+        doc->postError(Owner<FailureMessage>(new FailureMessage(kDrawnOnWallOutside, {member->getId()})));
+    return isTurnedAway;
 }
 
 // Finds the hosts of members that were moved away from theirs. Faces and floors can only be found when everything has
@@ -132,12 +160,15 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     for (const ElementGroup* group : groups)
         ids.erase(group->getId());
     if (moved) {
-        for (const auto& [id, same] : members)
-            if (const auto* member = doc->getElementAs<Instance>(id);
-                member && findStationaryHost(*this, *member, *moved).isValid())
+        for (const auto& [id, same] : members) {
+            const auto* member = doc->getElementAs<Instance>(id);
+            if (refuseToTurnAway(*this, member, *moved, trf))
+                return Err_Forbidden;
+            if (member && findStationaryHost(*this, *member, *moved).isValid())
                 carried.emplace_back(doc->copyElement(id).release());
             else
                 staying.insert(id);
+        }
         ids.merge(detachFromFaces(doc, members, staying));
         moved->addKnownIds(&all);
         std::erase_if(all, [&](ElementId id) {

@@ -279,6 +279,41 @@ TEST_F(MovedInPlaceTest, AShelfIsNotTurnedAwayFromItsWall) {
     }
 }
 
+// The shelf also has a post on the floor, which could be turned.
+TEST_F(MovedInPlaceTest, AGroupIsOnlyTurnedWithTheWallThatItsShelfWasDrawnOn) {
+    const VWall* wall = nullptr;
+    const Floor* slab = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0});
+        slab = Floor::create(&doc, wallType,
+                             addSketch(addSketchPlane(floor), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
+    });
+    const ElementId counter = drawCounter()->getId(), shelf = drawShelf(wall, &board)->getId();
+    open(doc, shelf);
+    change([&] {
+        VarSketch* post = addSketch(addPlaneOn(*slab), {{2, 1, 0}, {3, 1, 0}, {3, 1.25, 0}, {2, 1.25, 0}});
+        ExtrusionElem::create(&doc, post, 0, 4 * post->getNorm().z);
+    });
+    finish(doc);
+    ElementId group;
+    change([&] { group = ElementGroup::create(&doc, {shelf, counter}, "Kitchen")->getId(); });
+    const GLine axis(XYZ(0, 0, 0), XYZ(0, 0, 1));
+    const std::function<void()> turns[] = {[&] { rotateElements(&doc, {group}, axis, M_PI / 2); },
+                                           [&] {
+                                               mirrorElements(&doc, {group}, Plane({0, 1, 0}, {0, 7, 0}));
+                                           }};
+    for (const auto& turn : turns) {
+        EXPECT_NE(change(turn), Err_Success);
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("outside the group"));
+        expectBox(shelf, {2, 0.25, 0}, {5, 1.25, 4.5}, "refused");
+        expectBox(counter, {2, 2, 0}, {5, 3, 1}, "refused");
+    }
+    doc.getFailures()->clearShown();
+    change([&] { rotateElements(&doc, {group, wall->getId(), slab->getId()}, axis, M_PI / 2); });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    expectBox(shelf, {-1.25, 2, 0}, {-0.25, 5, 4.5}, "with the wall");
+}
+
 TEST_F(MovedInPlaceTest, MovedNichesCutTheirWallAtTheRightPlace) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
