@@ -36,8 +36,7 @@ bool FamilyInstanceMoveHelper::isDrawnInPlanesOf(const MovePickPredicate& moved)
     const ADocument* doc = m_instance->getDocument();
     const Arr<ElementId> ids = family ? family->getContents().getIds() : Arr<ElementId>();
     return std::any_of(ids.begin(), ids.end(), [&](ElementId id) {
-        const auto* plane = doc->getElementAs<SketchPlane>(id);
-        const ElementId ref = plane ? plane->getRefElemId_() : ElementId(), host = family->getDummysCounterpart(ref);
+        const ElementId ref = getGroundOfPart(doc->getElement(id)), host = family->getDummysCounterpart(ref);
         return ref.isValid() && moved.isMoved(host.isValid() ? host : ref);
     });
 }

@@ -64,9 +64,9 @@ kvo::Set<ElementId> findOutsidePlanes(const FamilyInstance& instance) {
     const Family* family = instance.getFamInstFamily();
     kvo::Set<ElementId> ids;
     for (const ElementId id : family->getContents().getIds())
-        if (const auto* plane = instance.getDocument()->getElementAs<SketchPlane>(id);
-            plane && !family->containsElementId(plane->getRefElemId_()))
-            ids.insert(plane->getRefElemId_());
+        if (const ElementId ground = getGroundOfPart(instance.getDocument()->getElement(id));
+            ground.isValid() && !family->containsElementId(ground))
+            ids.insert(ground);
     return ids;
 }
 
@@ -114,10 +114,16 @@ protected:
         *height = box.getMin().z;
         return true;
     }
-    // In-place families may reach below the level that they were drawn on, for instance with a foundation.
+    // In-place families may reach below the level that they were drawn on, for instance with a foundation. What was
+    // drawn on a floor or wall belongs to its level.
     ElementId findLevel(const Element& element, double foot) const override {
-        const ElementId drawnOn = getBaseLevelId(element);
-        return drawnOn.isValid() ? drawnOn : LevelTie::findLevel(element, foot);
+        const ADocument* doc = element.getDocument();
+        ElementId level = getBaseLevelId(element);
+        if (const auto* family = doc->getElementAs<Family>(getInPlaceFamilyId(element)))
+            for (const ElementId id : family->getContents().getIds())
+                if (const Element* part = doc->getElement(id); part && !level.isValid())
+                    level = part->getAssocLevelId();
+        return level.isValid() ? level : LevelTie::findLevel(element, foot);
     }
 };
 A_CLASS_DEF(HangingLevelTie, LevelTie, A_CREATE)

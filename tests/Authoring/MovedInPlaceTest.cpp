@@ -242,6 +242,32 @@ TEST_F(MovedInPlaceTest, ACanopyInARowThatRunsUpwardsFollowsItsOwnLevel) {
             expectBox(member, {2, 2, 11}, {5, 3, 20}, "raised");
 }
 
+// The part was placed on the level, and the board drawn on a plane of its own.
+TEST_F(MovedInPlaceTest, PartsOfAComponentMoveOnceWithItsLevel) {
+    const FamilySymbol* basins = loadDrawnFamily(&doc, "Basin", OST_Furniture, [](ADocument* drawn) {
+        Drawing drawing(drawn);
+        const SketchPlane* ground = drawing.addSketchPlane(drawing.addPlane(2, 0));
+        ExtrusionElem::create(drawn, drawing.addSketch(ground, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    const ElementId id =
+        drawInPlace(OST_Furniture, "Vanity", [&] {
+            EXPECT_TRUE(place(basins, {2, 2, 0})) << reason;
+            const SketchPlane* top = addSketchPlane(addPlane(2, 3));
+            ExtrusionElem::create(&doc, addSketch(top, {{2, 2, 3}, {5, 2, 3}, {5, 4, 3}, {2, 4, 3}}), 0, 1);
+        })->getId();
+    change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
+    expectBox(id, {2, 2, 2}, {5, 4, 6}, "raised");
+    ASSERT_TRUE(doc.getTransactions().undo());
+    const BaseArray* row = nullptr;
+    change([&] {
+        addLevel(10);
+        row = BaseArray::create(&doc, {id}, Trf::translation({0, 0, 10}), 2);
+    });
+    for (const ElementId member : row->getMember(1))
+        if (doc.getElementAs<FamilyInstance>(member))
+            expectBox(member, {2, 2, 10}, {5, 4, 14}, "upstairs");
+}
+
 TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOrFloor) {
     const VWall* wall = nullptr;
     const Floor* slab = nullptr;

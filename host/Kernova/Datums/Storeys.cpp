@@ -34,6 +34,12 @@
 #include <algorithm>
 #include <cmath>
 
+ElementId getGroundOfPart(const Element* part) {
+    if (const auto* plane = asKindOf<const SketchPlane>(part))
+        return plane->getRefElemId_();
+    return asKindOf<const Instance>(part) ? part->getAssocLevelId() : ElementId();
+}
+
 ElementId getStoreyId(const Element& element) {
     const ElementId tied = LevelTie::getLevelId(&element);
     return tied.isValid() ? tied : element.getAssocLevelId();
@@ -165,14 +171,14 @@ const SketchPlane* getPlaneOnLevel(const Element& element) {
     return plane && asKindOf<const Level>(plane->getRefElem_()) ? plane : nullptr;
 }
 
-// The levels that an in-place component was drawn on; empty for others.
+// The levels that an in-place component was drawn on or that its parts were placed on; empty for others.
 Arr<ElementId> findLevelsOfContent(const Element& component) {
     const ADocument* doc = component.getDocument();
     const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
     Arr<ElementId> levels;
     for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
-        if (const auto* plane = doc->getElementAs<SketchPlane>(id); plane && asKindOf<Level>(plane->getRefElem_()))
-            levels.push_back(plane->getRefElemId_());
+        if (const ElementId ground = getGroundOfPart(doc->getElement(id)); doc->getElementAs<Level>(ground))
+            levels.push_back(ground);
     return levels;
 }
 

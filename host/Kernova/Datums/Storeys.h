@@ -21,6 +21,10 @@ ElementId getStoreyId(const Element& element);
 Arr<ElementId> listLevels(const Element& element);
 ElementId getBaseLevelId(const Element& element);  // the first of them
 
+// What a part of an in-place component was drawn in, such as a level or a face of a wall, or the level that it was
+// placed on. -1 if it is neither a plane nor a component.
+ElementId getGroundOfPart(const Element* part);
+
 // If the level is being moved as well, it already lifts the element, so only the horizontal part remains.
 Trf withoutRiseOfLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
 
