@@ -7,6 +7,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
@@ -142,8 +143,10 @@ std::optional<double> findLowest(const ADocument* doc, const IdSet& levels) {
 std::optional<double> findLowestStorey(const ADocument* doc, const Arr<const Element*>& elements) {
     IdSet levels;
     for (const Element* element : elements)
-        if (const auto* instance = asKindOf<const FamilyInstance>(element))
-            levels.insert(instance->getScheduleOnlyLevelId());
+        if (const auto* instance = asKindOf<const FamilyInstance>(element)) {
+            const ElementId tied = LevelTie::getLevelId(instance);
+            levels.insert(tied.isValid() ? tied : instance->getScheduleOnlyLevelId());
+        }
     return findLowest(doc, levels);
 }
 

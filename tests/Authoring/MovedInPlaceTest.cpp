@@ -268,6 +268,27 @@ TEST_F(MovedInPlaceTest, PartsOfAComponentMoveOnceWithItsLevel) {
             expectBox(member, {2, 2, 10}, {5, 4, 14}, "upstairs");
 }
 
+TEST_F(MovedInPlaceTest, ABoardBelowTheNextLevelIsPastedUpstairs) {
+    const Level* upper = nullptr;
+    change([&] { upper = addLevel(10); });
+    const ElementId id =
+        drawInPlace(OST_Furniture, "Raft", [&] {
+            const SketchPlane* plane = addSketchPlane(addPlane(2, 7));
+            ExtrusionElem::create(&doc, addSketch(plane, {{2, 2, 7}, {5, 2, 7}, {5, 3, 7}, {2, 3, 7}}), 0, 1);
+        })->getId();
+    Arr<ElementId> pasted;
+    change([&] {
+        copyToClipboard(&doc, nullptr, {id});
+        PasteOptions options;
+        options.levelId = upper->getId();
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+        clearClipboards();
+    });
+    for (const ElementId copy : pasted)
+        if (doc.getElementAs<FamilyInstance>(copy))
+            expectBox(copy, {2, 2, 17}, {5, 3, 18}, "upstairs");
+}
+
 TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOrFloor) {
     const VWall* wall = nullptr;
     const Floor* slab = nullptr;
