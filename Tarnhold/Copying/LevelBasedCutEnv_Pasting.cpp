@@ -2,6 +2,7 @@
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/LevelMapping.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Family/Family.h"
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
@@ -21,6 +22,7 @@
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
@@ -47,6 +49,15 @@ bool liesOnOther(const ADocument& doc, ElementId id, const IdSet& copies) {
         instance && instance->isWorkPlaneBasedInst() ? instance->getFreeFamilyHostId() : id);
     const Element* carrier = plane ? plane->getRefElem_() : nullptr;
     return carrier && !asKindOf<Level>(carrier) && !copies.count(carrier->getId());
+}
+
+// An in-place component with a tie raises all of its content itself.
+bool isRaisedByTie(const SketchPlane& plane) {
+    const ADocument* doc = plane.getDocument();
+    const auto* family = doc->getElementAs<Family>(plane.getFamilyId());
+    const auto* type =
+        family && family->isInPlace() ? doc->getElementAs<FamilySymbol>(family->getOwnerSymbolId()) : nullptr;
+    return type && LevelTie::find(doc->getElement(type->getOwnerInstanceId()));
 }
 
 // Groups move their members within their sketch planes. If a plane is only used by members, moving it as well would
@@ -237,7 +248,7 @@ Err LevelBasedCutEnv::raisePlanes(ADocument* doc, const DBView* view, const IdSe
         if (getLevel(doc) && !risesLater)
             continue;
         ids->erase(id);
-        const double rise = risesLater ? 0.0 : findRise(doc, *plane);
+        const double rise = risesLater || isRaisedByTie(*plane) ? 0.0 : findRise(doc, *plane);
         IdSet rising{id};  // a ledge on a wall doesn't follow the plane within itself
         for (const ElementId user : ElemDepFunctions::getChildren(doc, id))
             if (doc->getElement(user)->getCurveDriver())

@@ -297,9 +297,16 @@ TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOr
         slab = Floor::create(&doc, wallType,
                              addSketch(addSketchPlane(floor), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
     });
-    const ElementId shelf = drawShelf(wall, &board)->getId(), bench = drawBench(*slab);
-    for (const auto& [id, corner] : {std::pair(shelf, XYZ(22, 3.25, 4)), {bench, XYZ(22, 5, 0)}}) {
+    const ElementId shelf = drawShelf(wall, &board)->getId(), bench = drawBench(*slab), canopy = drawCanopy(0, slab);
+    change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(1); });
+    const struct {
+        ElementId id;
+        XYZ low, high;
+    } rows[] = {
+        {shelf, {22, 3.25, 6}, {25, 4.25, 6.5}}, {bench, {22, 5, 2}, {25, 6, 3}}, {canopy, {22, 5, 2}, {25, 6, 11}}};
+    for (const auto& [id, low, high] : rows) {
         const Owner<ADocument> other = reopen();
+        changeIn(other.get(), [&] { other->getElementAs<Level>(floor->getId())->setElevation_(2); });
         PasteOptions options;
         options.trf = Trf::translation({20, 3, 0});
         Arr<ElementId> pasted;
@@ -310,7 +317,8 @@ TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOr
         const auto copy =
             std::ranges::find_if(pasted, [&](ElementId each) { return other->getElementAs<FamilyInstance>(each); });
         ASSERT_NE(copy, pasted.end());
-        EXPECT_TRUE(vecAlmostEqual(boxOf(other->getElement(*copy)).getMin(), corner, 1e-6));
+        const Outline box = boxOf(other->getElement(*copy));
+        EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6)) << high.z;
     }
 }
 
