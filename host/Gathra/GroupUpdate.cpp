@@ -123,6 +123,7 @@ void GroupUpdate::sortMembers() {
     const auto isLost = [&](ElementId id) { return lost.count(id) != 0; };
     for (const ElementId id : lost)
         m_staying.insert({id, getWorkPlaneId(m_doc->getElement(id))});
+    m_staying.erase(ElementId());  // not all have a plane
     for (const auto& [index, id] : m_source.m_members)
         if (const ElementId* twin = kvo::find(m_group->m_members, index); twin && m_unchanged.count(index)) {
             addWithMembers(*m_doc, *twin, &m_staying);

@@ -240,6 +240,8 @@ TEST_F(RepeatedStoreysTest, RoofsStayWhenTheirGroupChangesAfterTheLevelAboveWasD
     expectRiseAfterChanges(roof, group, above, 10);
     must([&] { third->setElevation_(22); });
     expectRiseAfterChanges(roof, group, above, 11);
+    must([&] { doc.deleteElementAndChildren(twinOf(seat, group, above)); });
+    expectRiseAfterChanges(roof, group, above, 11);
 }
 
 // The pipe on top of a tank may begin above the next level. Pipes between storeys get longer.
