@@ -20,6 +20,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 
+#include <cmath>
 #include <utility>
 
 struct GroupUpgrades {
@@ -43,6 +44,7 @@ struct GroupUpgrades {
 
     // How much higher its members are than those of the first group of the type.
     static double findRise(const ElementGroup& group, const ElementGroup& first);
+    static ElementId findLevel(const ElementGroup& group);
     static void noteLevels(ADocument& doc);
     static void noteLostMembers(ElementGroup& group);
     static void leaveOutWindows(ElementGroup& group);
@@ -84,16 +86,38 @@ double GroupUpgrades::findRise(const ElementGroup& group, const ElementGroup& fi
     return group.m_place.getOrigin().z;
 }
 
+// Members stayed on their level if there was none where the group was placed. Of the levels of those that were on the
+// lowest one, the nearest to the place of the group is its own.
+ElementId GroupUpgrades::findLevel(const ElementGroup& group) {
+    const ADocument& doc = *group.getDocument();
+    const ElementGroup& first = *group.findGroupsOfType()[0];
+    const ElementId lowest = first.findLevel();
+    const double rise = group.m_place.getOrigin().z - first.m_place.getOrigin().z;
+    const auto getDistance = [&](ElementId level) { return std::abs(getRise(doc, lowest, level) - rise); };
+    TwinIds twins = group.findTwins(first);
+    addTwinsInGroups(doc, &twins);
+    ElementId found;
+    for (const auto& [original, twin] : twins)
+        if (const ElementId level = getBaseLevelId(*doc.getElement(twin));
+            level.isValid() && getBaseLevelId(*doc.getElement(original)) == lowest &&
+            (!found.isValid() || getDistance(level) < getDistance(found)))
+            found = level;
+    return found.isValid() ? found : group.findLevel();
+}
+
 // The places of tilted groups also contained the rise of their level. So did the heights of groups whose members find
 // their levels by themselves, such as pipes, because these levels weren't known when the group was placed. They may
 // have risen since.
 void GroupUpgrades::noteLevels(ADocument& doc) {
     const kvo::Map<ElementId, double>& heights = getUpgradeNotes<GroupUpgrades>(&doc).m_heights;
+    kvo::Map<ElementId, ElementId> levels;  // by group
+    for (const ElementGroup* group : findGroups(doc))
+        levels[group->getId()] = findLevel(*group);
     for (ElementGroup* group : findGroups(doc)) {
         if (group->isInAFamily())
             continue;
         group->preTouch();
-        if (const ElementId level = group->findLevel(); level.isValid())
+        if (const ElementId level = levels[group->getId()]; level.isValid())
             group->m_levelId = level;
         const ElementGroup& first = *group->findGroupsOfType()[0];
         const ElementId levelId = first.findLevel();

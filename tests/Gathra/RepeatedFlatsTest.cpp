@@ -1150,6 +1150,27 @@ TEST_F(RepeatedFlatsTest, GroupsOfOlderFilesAreOnTheLevelOfTheirWalls) {
     EXPECT_EQ(opened->getElementAs<ElementGroup>(second->getId())->getLevelId(), upper->getId());
 }
 
+// The upper bench stayed on its level, because there was none at its height above the copy.
+TEST_F(RepeatedFlatsTest, GroupsOfOlderFilesAreOnTheirOwnStorey) {
+    const FamilySymbol* benches = addBench();
+    const FamilyInstance* bench = place(benches, {1, 2, 0});
+    const Level *upper = nullptr, *third = nullptr;
+    must([&] {
+        upper = addLevel(10), third = addLevel(20);
+        XYZ at(1, 5, 0);
+        const FamilyInstance* next =
+            draw(FamilyInstance::create(&doc, at.data(), benches->getId(), nullptr, ElementId(), upper->getId()));
+        first = ElementGroup::create(&doc, {bench->getId(), next->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 0, 20}));
+    });
+    OldDocument old(doc, OldDocument::kLastNumber);
+    old.rewrite(second->getId(), "\"m_levelId\":" + std::to_string(third->getId().getInt()),
+                "\"m_trf\":[1,0,0,0,1,0,0,0,1,0,0,20]");
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(opened->getElementAs<ElementGroup>(second->getId())->getLevelId(), third->getId());
+}
+
 TEST_F(RepeatedFlatsTest, OnlyOneFlatOfATypeCanBeOpen) {
     const FamilyInstance* bench = place(addBench(), {1, 2, 0});
     must([&] {
