@@ -128,7 +128,7 @@ public:
         if (!FreePlacementScope::isOpen())  // otherwise pasted, or a member of a group, which mirrors the inserts
             if (const Err err = mirrorInsertsWithWall(*wall, trf, ids, atoms))
                 return err;
-        if (!atoms)
+        if (!atoms && !TwinPlacementScope::isOpen())
             unjoinCorners(*wall, isAmong(ids), trf);
         return MoveHelper::transformWithIds(trf, ids, atoms);
     }

@@ -1441,6 +1441,16 @@ TEST_F(RingTest, RingIsOnlyDuplicatedWhenPastedAsAWhole) {
     expectRing(copy, {30, 0, 0});
 }
 
+TEST_F(RingTest, RingsOfWallsStayClosedWhenTheFirstOneMovesOutwards) {
+    const double middle = 10 * std::cos(std::numbers::pi / 6);
+    VWall* first = drawWall({middle, -5, 0}, {middle, 5, 0});
+    must([&] { ring = BaseArray::create(&doc, {first->getId()}, turn(std::numbers::pi / 3), 6); });
+    must([&] { autoJoin(&doc, true, {}); });
+    must([&] { move(first, {middle / 10, 0, 0}); });
+    for (int i = 0; i < 6; ++i)
+        EXPECT_NEAR(volumeOf(doc.getElement(ring->getMember(i)[0])), 0.3 * 3 * 11, 1e-6) << i;
+}
+
 TEST_F(RepeatedFlatsTest, PartlyGroupedWallsAndWindowsMoveOnce) {
     const VWall *front = drawWall({0, 0, 0}, {10, 0, 0}), *back = drawWall({0, 9, 0}, {10, 9, 0});
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});

@@ -3,6 +3,7 @@
 #include "Ductory/MEPCurve.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kitwise/Assembly.h"
 #include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
@@ -501,6 +502,20 @@ TEST_F(RepeatedStoreysTest, TheEndWallOfAMirroredOrRotatedStoreyStaysAtItsCorner
     for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
         length += Drawing::volumeOf(doc.getElement(id)) / (0.3 * 3);
     EXPECT_NEAR(length, 3 * (12 + 8), 1e-6);
+}
+
+TEST_F(RepeatedStoreysTest, CornersStayClosedWhenTheWallOfARotatedCopyUpstairsIsMoved) {
+    VWall *front = nullptr, *side = nullptr;
+    must([&] {
+        front = addWall({0, 0, 0}, {10, 0, 0}, layers), side = addWall({10, 0, 0}, {10, 8, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    ElementGroup *group = makeGroup({front->getId()}), *above = nullptr;
+    Trf turn;
+    turn.setToRotationAtPoint({0, 30, 0}, {0, 0, 1}, std::numbers::pi / 2);
+    must([&] { above = group->place(Trf::translation({0, 0, 10}) * turn); });
+    modify(above, twinOf(front->getId(), group, above), {1, 0, 0});
+    EXPECT_NEAR(Drawing::volumeOf(front) + Drawing::volumeOf(side), 0.3 * 3 * (10 + 9), 1e-6);
 }
 
 TEST_F(RepeatedStoreysTest, NewFaceHostedElementsCanBeMovedImmediately) {

@@ -3,6 +3,7 @@
 #include "Kernova/Instances/Instance.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "Wallix/VWall.h"
@@ -41,6 +42,7 @@ Err TwinUpdate::run() {
     }
     kvo::Set<ElementId> all = m_moving;
     all.insert(m_staying.begin(), m_staying.end());  // furniture on an unchanged slab is already at its height
+    const TwinPlacementScope placing;
     if (const Err err = transformToStorey(m_doc, m_moving, m_way, withMembersOfGroups(m_doc, all)))
         return err;
     if (const Err err = returnToFaces(m_doc, listPlaced(), m_way.trf, m_faces))

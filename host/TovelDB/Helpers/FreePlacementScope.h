@@ -11,3 +11,15 @@ public:
 
     static bool isOpen();
 };
+
+// Open while twins are moved from their originals to their own position. Walls keep their corners there, because their
+// neighbours are already in place.
+class TwinPlacementScope {
+public:
+    TwinPlacementScope();
+    ~TwinPlacementScope();
+    TwinPlacementScope(const TwinPlacementScope&) = delete;
+    TwinPlacementScope& operator=(const TwinPlacementScope&) = delete;
+
+    static bool isOpen();
+};
