@@ -78,6 +78,18 @@ TEST_F(RepeatedMembersTest, RepeatedBeamsLeaveGirdersAndPostsWhenTheirSpacingCha
     }
 }
 
+TEST_F(RepeatedMembersTest, RaftersOfARoundRoofStayJoinedInTheMiddleWhenTheirAngleChanges) {
+    const FamilyInstance* rafter = drawLine({0, 0, 8}, {10, 0, 8});
+    Trf step;
+    step.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, M_PI / 3);
+    change([&] { row = BaseArray::create(&project, {rafter->getId()}, step, 6); });
+    join();
+    const DoubleParameterValue angle(M_PI / 4);
+    change([&] { EXPECT_EQ(project.getElement(row->getId())->setParameterValue(ARRAY_ANGLE, &angle), Err_Success); });
+    expectEnd(last(), 1, {0, 10, 8}, "at a right angle");
+    EXPECT_TRUE(last()->getCurveDriver()->isJoinedAtEnd(0));
+}
+
 TEST_F(RepeatedMembersTest, RepeatedColumnsTakeTheTopLevelOfTheFirst) {
     const Level* tower = nullptr;
     change([&] { tower = building.addLevel(17); });

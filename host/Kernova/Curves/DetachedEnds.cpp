@@ -30,14 +30,12 @@ static kvo::Set<EndInfo> findEndsAtCorner(const ADocument* doc, const EndInfo& o
 
 bool detachRemainingEnds(ADocument* doc, ElementId memberId, const XYZ (&before)[2], const XYZ (&now)[2],
                          const kvo::Closure1<ElementId, bool>& isMovedToo) {
-    const bool isTurned = !vecsAreParallel(before[1] - before[0], now[1] - now[0]);
     Arr<ElementId> parted;
     for (const int end : {0, 1})
         for (const EndInfo& info : findEndsAtCorner(doc, EndInfo(memberId, end))) {
             Element* other = doc->getElement(info.getElementId());
             const XYZ place = other->getCurveDriver()->getCurve()->getEnd(info.getEnd());
-            if ((!isTurned && (vecAlmostEqual(before[end], now[end]) || vecAlmostEqual(place, now[end]))) ||
-                isMovedToo(other->getId()))
+            if (vecAlmostEqual(before[end], now[end]) || vecAlmostEqual(place, now[end]) || isMovedToo(other->getId()))
                 continue;
             bool isChanged = false;
             other->getCurveDriverForWrite()->structDetachEnd(info.getEnd(), &isChanged);
