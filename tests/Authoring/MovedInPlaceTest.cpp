@@ -611,6 +611,32 @@ TEST_F(MovedInPlaceTest, ACounterMovesUpstairsWithItsGroup) {
     expectBox(id, {2, 2, 10}, {5, 3, 11}, "upstairs");
 }
 
+// Such as half a storey up.
+TEST_F(MovedInPlaceTest, ACounterRisesWithItsGroupWhereThereIsNoLevel) {
+    const ElementId id = drawCounter()->getId();
+    ElementGroup *kitchen = nullptr, *above = nullptr;
+    change([&] { kitchen = ElementGroup::create(&doc, {id}, "Kitchen"); });
+    change([&] { above = kitchen->place(Trf::translation({0, 8, 3})); });
+    const ElementId copy = above->getMemberIdFromIndex(kitchen->getMemberIndex(id));
+    const auto expectAt = [&](double height, double heightOfCopy, const char* what) {
+        expectBox(id, {2, 2, height}, {5, 3, height + 1}, what);
+        expectBox(copy, {2, 10, heightOfCopy}, {5, 11, heightOfCopy + 1}, what);
+    };
+    expectAt(0, 3, "placed");
+    change([&] { transformElements(&doc, {kitchen->getId()}, Trf::translation({0, 0, 4})); });
+    expectAt(4, 3, "moved");
+    change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
+    expectAt(6, 5, "its level raised");
+    for (ElementGroup* group : {above, kitchen})
+        change([&] {
+            group->beginModification();
+            const double way = group == above ? 1 : -1;
+            transformElements(&doc, {group == above ? copy : id}, Trf::translation({way, 0, 0}));
+            EXPECT_EQ(group->finishModification(), Err_Success);
+        });
+    expectAt(6, 5, "modified");
+}
+
 TEST_F(MovedInPlaceTest, AShelfIsRepeatedWithItsWall) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });

@@ -303,6 +303,29 @@ void changeLevels(ADocument* doc, Element* element, LevelPartners partners) {
         }
 }
 
+// How much higher above its level an element has to be, in addition to the rise of the level itself.
+double getRiseAboveLevel(const StoreyTransform& way, ElementId level) {
+    return findPartner(way, level).isValid() ? way.aboveLevels : way.trf.getOrigin().z;
+}
+
+// The same for the planes and parts of an in-place component that are on a level.
+Rises findRisesOfParts(const Element& component, const StoreyTransform& way, const kvo::Set<ElementId>& allMoved) {
+    const ADocument* doc = component.getDocument();
+    const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
+    Rises rises;
+    for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
+        if (const ElementId level = getGroundOfPart(doc->getElement(id));
+            doc->getElementAs<Level>(level) && !allMoved.count(level))
+            rises[id] = getRiseAboveLevel(way, level);
+    return rises;
+}
+
+Err raisePart(ADocument* doc, ElementId id, double rise) {
+    const XYZ up(0.0, 0.0, rise);
+    auto* plane = doc->getElementAs<SketchPlane>(id);  // doesn't leave its level by itself
+    return plane ? plane->transformPlane(Trf::translation(up), nullptr) : doc->getElement(id)->move(up.data(), nullptr);
+}
+
 // Most elements rise with the new level in the next regeneration, as if their own had been raised. Walls, other lines
 // and components in a plane don't.
 bool followsNewLevel(const Element& element, ElementId former) {
@@ -314,13 +337,11 @@ bool followsNewLevel(const Element& element, ElementId former) {
 
 Heights getHeightsThere(const Element& element, const StoreyTransform& way) {
     Heights heights = getHeights(element);
-    for (auto& [level, offset] : heights)
-        if (const ElementId partner = findPartner(way, level); partner.isValid()) {
+    for (auto& [level, offset] : heights) {
+        offset += getRiseAboveLevel(way, level);
+        if (const ElementId partner = findPartner(way, level); partner.isValid())
             level = partner;
-            offset += way.aboveLevels;
-        } else {
-            offset += way.trf.getOrigin().z;
-        }
+    }
     return heights;
 }
 
@@ -397,7 +418,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
         return transformTwins(doc, ids, way.trf, nullptr, &allMoved);
     const FreePlacementScope placing;  // columns in inner groups may need other offsets from their levels
     const Rises rises = findRises(*doc, ids, way, allMoved);
-    Rises left, withContent;
+    Rises left, withContent, aboveLevels;
     kvo::Set<ElementId> withNewLevels = allMoved;
     for (const auto& [level, partner] : way.partners)
         withNewLevels.insert(partner);
@@ -413,9 +434,15 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
             continue;
         for (const Element* each : withMembers(*element))
             heights[each->getId()] = getHeightsThere(*each, way);
-        if (partner.isValid() && getInPlaceFamilyId(*element).isValid()) {
-            std::swap(left[id], withContent[id]);  // the new level only lifts planes that are on it
+        const Rises ofParts = findRisesOfParts(*element, way, allMoved);
+        if (!ofParts.empty() || (partner.isValid() && getInPlaceFamilyId(*element).isValid())) {
+            std::swap(left[id], withContent[id]);  // levels only lift what is on them
             LevelTie::changeLevel(element, ElementId());
+            const double ownRise = rises.at(id) - getRise(*doc, level, partner) - getRiseAboveLevel(way, level);
+            for (const auto& [part, rise] : ofParts) {
+                withNewLevels.insert(getGroundOfPart(doc->getElement(part)));
+                aboveLevels[part] = rise + ownRise;
+            }
         } else if (partner.isValid() && followsNewLevel(*element, level)) {
             left[id] -= getRise(*doc, level, partner);
         } else if (const Err err = partner.isValid() ? Err_Success : riseAboveLevel(doc, element, height)) {
@@ -425,6 +452,9 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
     }
     if (const Err err = moveUp(doc, withContent, Trf(), &withNewLevels))
         return err;
+    for (const auto& [part, rise] : aboveLevels)
+        if (const Err err = almostEqual(rise, 0.0) ? Err_Success : raisePart(doc, part, rise))
+            return err;
     if (const Err err = moveUp(doc, left, Trf::translation({0.0, 0.0, -height}) * way.trf, &allMoved))
         return err;
     for (const auto& [id, ends] : heights)
