@@ -12,6 +12,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/MissingElements.h"
@@ -109,6 +110,9 @@ ElementId GroupUpgrades::findLevel(const ElementGroup& group) {
 // their levels by themselves, such as pipes, because these levels weren't known when the group was placed. They may
 // have risen since.
 void GroupUpgrades::noteLevels(ADocument& doc) {
+    for (const ElementId id : doc.getAllElementIds())  // copies of roofs and trusses had not found their level yet
+        if (const LevelTie* tie = LevelTie::find(doc.getElement(id)); tie && !doc.getElementAs<Level>(tie->getLevelId()))
+            doc.getElement(id)->markAtomTouched(AtomType::Finish);
     const kvo::Map<ElementId, double>& heights = getUpgradeNotes<GroupUpgrades>(&doc).m_heights;
     kvo::Map<ElementId, ElementId> levels;  // by group
     for (const ElementGroup* group : findGroups(doc))
