@@ -111,7 +111,8 @@ ElementId GroupUpgrades::findLevel(const ElementGroup& group) {
 // have risen since.
 void GroupUpgrades::noteLevels(ADocument& doc) {
     for (const ElementId id : doc.getAllElementIds())  // copies of roofs and trusses had not found their level yet
-        if (const LevelTie* tie = LevelTie::find(doc.getElement(id)); tie && !doc.getElementAs<Level>(tie->getLevelId()))
+        if (const LevelTie* tie = LevelTie::find(doc.getElement(id));
+            tie && !doc.getElementAs<Level>(tie->getLevelId()))
             doc.getElement(id)->markAtomTouched(AtomType::Finish);
     const kvo::Map<ElementId, double>& heights = getUpgradeNotes<GroupUpgrades>(&doc).m_heights;
     kvo::Map<ElementId, ElementId> levels;  // by group

@@ -1,6 +1,7 @@
 #include "Gathra/GroupUpdate.h"
 
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
@@ -9,6 +10,7 @@
 #include "Kernova/Instances/TwinUpdate.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ObjectText.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/VecOps.h"
 #include "Replico/DLLAccess_Replico.h"
@@ -36,6 +38,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/InsertHosts.h"
+#include "Wallix/SketchedHost.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,6 +68,7 @@ protected:
 private:
     void sortMembers();
     kvo::Set<ElementId> findLost(const TwinIds& common) const;
+    kvo::Set<ElementId> findOwnSlabs(const TwinIds& common) const;
     Err moveInnerGroups();
     void settleNewMembers();
 
@@ -119,7 +123,8 @@ Err GroupUpdate::run() {
 // it is new, is left out (`m_leftOut`). Unchanged members stay, too.
 void GroupUpdate::sortMembers() {
     const TwinIds common = listPlaced();
-    const kvo::Set<ElementId> lost = findLost(common);
+    kvo::Set<ElementId> lost = findLost(common);
+    lost.merge(findOwnSlabs(common));
     const auto isLost = [&](ElementId id) { return lost.count(id) != 0; };
     for (const ElementId id : lost)
         m_staying.insert({id, getWorkPlaneId(m_doc->getElement(id))});
@@ -188,6 +193,24 @@ kvo::Set<ElementId> GroupUpdate::findLost(const TwinIds& common) const {
     while (!lost.empty() && std::erase_if(left, isOnLost) > 0)
         ;  // a lamp on a cabinet on a lost wall
     return lost;
+}
+
+// In older files, slabs stayed on the level of the original if there was none at exactly their height. They don't match
+// those of other groups, and only follow them when these change. The result includes their outlines.
+kvo::Set<ElementId> GroupUpdate::findOwnSlabs(const TwinIds& common) const {
+    const auto getHeightAboveLevel = [this](const Element& slab) {
+        const auto* level = m_doc->getElementAs<Level>(getBaseLevelId(slab));
+        Outline box;
+        return level && slab.getBBox(&box) ? box.getMax().z - level->getElevation() : 0.0;
+    };
+    Arr<ElementId> slabs;
+    for (const auto& [original, twin] : common)
+        if (const auto* slab = m_doc->getElementAs<SketchedHost>(original);
+            slab && !almostEqual(getHeightAboveLevel(*slab), getHeightAboveLevel(*m_doc->getElement(twin))))
+            if (const Element* const* before = kvo::find(m_former, original);
+                before && *before && ObjectWriter().write(**before) == ObjectWriter().write(*slab))
+                slabs.push_back(original);
+    return withCopyChildren(*m_doc, slabs);
 }
 
 // All common members, also those of inner groups.

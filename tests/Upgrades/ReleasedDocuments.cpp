@@ -26,6 +26,8 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/ProfileRoof.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "app/house/FrameFamilies.h"
 #include "app/house/InsertFamily.h"
@@ -377,6 +379,36 @@ void drawSigns(const std::string& folder) {
     save(&doc, folder + "/Signs");
 }
 
+// A wall with the ceiling, a pitched roof and a pipe above it, on three storeys of different heights.
+void drawStoreys(const std::string& folder) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    ElementGroup* flat = nullptr;
+    change(&doc, [&] {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        const Level *ground = drawing.addLevel(0), *upper = drawing.addLevel(9);
+        drawing.addLevel(20.5);
+        drawing.addLevel(30);
+        const ElementId layers = drawing.draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        const VWall* wall =
+            makeNewWall(WallClass::Basic, &doc, GLine(XYZ(0, 0, 0), XYZ(8, 0, 0)), layers, ground->getId(), 8);
+        Floor* ceiling = Floor::create(
+            &doc, layers,
+            drawing.addSketch(drawing.addSketchPlane(upper), {{0, 1, 9}, {8, 1, 9}, {8, 5, 9}, {0, 5, 9}}));
+        ceiling->setAssocLevelId_Internal(upper->getId());
+        auto* profile = drawing.draw(new Sketch(&doc, drawing.addSketchPlane(drawing.addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 10}, {8, 0, 12})));
+        const Element* roof = ProfileRoof::create(&doc, layers, profile, 0, 5);
+        const Element* pipe = drawing.draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 6, 3}, {8, 6, 3}));
+        flat = ElementGroup::create(&doc, {wall->getId(), ceiling->getId(), roof->getId(), pipe->getId()}, "Flat");
+    });
+    change(&doc, [&] {
+        flat->place(Trf::translation({0, 20, 9}));
+        flat->place(Trf::translation({0, 40, 20.5}));
+    });
+    save(&doc, folder + "/Storeys");
+}
+
 }  // namespace
 
 void drawReleasedDocuments(const std::string& folder) {
@@ -389,4 +421,5 @@ void drawReleasedDocuments(const std::string& folder) {
     drawElbow(folder + "/Elbow");
     drawHall(folder);
     drawSigns(folder);
+    drawStoreys(folder);
 }

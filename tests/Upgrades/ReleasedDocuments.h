@@ -4,5 +4,5 @@
 
 #include <string>
 
-// Saves "Rack", a family, and "Flats", "Hall" and "Signs", three buildings. Lengths are in feet.
+// Saves "Rack", a family, and "Flats", "Hall", "Signs" and "Storeys", four buildings. Lengths are in feet.
 void drawReleasedDocuments(const std::string& folder);

@@ -6,6 +6,7 @@
 #include "ReleasedDocuments.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "Wallix/HostObj.h"
 #include "tests/Loading/Shop.h"
 
 #include <gmock/gmock.h>
@@ -91,6 +92,7 @@ struct ReleasedDocumentsTest : testing::TestWithParam<const char*> {
 // Not all releases have one.
 struct ReleasedHallsTest : ReleasedDocumentsTest {};
 struct ReleasedSignsTest : ReleasedDocumentsTest {};
+struct ReleasedStoreysTest : ReleasedDocumentsTest {};
 
 // The posts are at a third and two thirds of the width. The shelf ends 1 before the second one.
 TEST_P(ReleasedDocumentsTest, RacksFollowTheirWidth) {
@@ -212,6 +214,35 @@ TEST_P(ReleasedSignsTest, SignsStayOnTheirShelfWhenALampIsAdded) {
     }
 }
 
+// Ceilings and roofs don't move when the pipe of any storey does.
+TEST_P(ReleasedStoreysTest, ChangingAPipeMovesNothingElse) {
+    ASSERT_NO_FATAL_FAILURE(open("Storeys"));
+    const auto listHosts = [&] {
+        Lines lines;
+        for (const ElementId id : doc->getElementTable().getIds(HostObj::s_GetARunTimeClass())) {
+            Outline box;
+            EXPECT_TRUE(doc->getElement(id)->getBBox(&box));
+            const XYZ& at = box.getMin();
+            lines.push_back(AString::format("%d at %.6f %.6f %.6f", id.getInt(), at.x, at.y, at.z).c_str());
+        }
+        return lines;
+    };
+    const Lines before = listHosts();
+    EXPECT_EQ(before.size(), 9u);
+    for (const int storey : {0, 1, 2}) {
+        change([&] {
+            auto* flat = get<ElementGroup>(storey);
+            flat->beginModification();
+            EXPECT_EQ(Drawing::move(get<MEPCurve>(storey), {0, 1, 0}), Err_Success);
+            EXPECT_EQ(flat->finishModification(), Err_Success);
+        });
+        expectPlaces(*doc, {AString::format("Pipe 4 %d 3, 8 x 0", 7 + storey).c_str(),
+                            AString::format("Pipe 4 %d 12, 8 x 0", 27 + storey).c_str(),
+                            AString::format("Pipe 4 %d 23.5, 8 x 0", 47 + storey).c_str()});
+        EXPECT_EQ(listHosts(), before) << storey;
+    }
+}
+
 std::string getName(const testing::TestParamInfo<const char*>& info) {
     std::string name = info.param;
     std::erase(name, '-');
@@ -221,6 +252,8 @@ INSTANTIATE_TEST_SUITE_P(Releases, ReleasedDocumentsTest,
                          testing::Values("2026-12-31-14", "2027-01-01-08", "2027-01-01-14", "today"), getName);
 INSTANTIATE_TEST_SUITE_P(Releases, ReleasedHallsTest, testing::Values("2026-12-31-14", "2027-01-01-08", "today"),
                          getName);
+INSTANTIATE_TEST_SUITE_P(Releases, ReleasedStoreysTest,
+                         testing::Values("2026-12-31-14", "2027-01-01-08", "2027-01-02-12", "today"), getName);
 INSTANTIATE_TEST_SUITE_P(Releases, ReleasedSignsTest, testing::Values("2027-01-01-17", "today"), getName);
 
 }  // namespace
