@@ -18,6 +18,7 @@
 #include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -182,9 +183,15 @@ void LevelBasedCutEnv::followOwnLevels(ADocument* doc) {
                                 : nullptr;
         const auto* level = tie ? doc->getElementAs<Level>(tie->getLevelId()) : nullptr;
         const bool isReplaced = level && !almostEqual(level->getElevation(), tie->getLevelHeight());
-        if (plane || (tie && !isReplaced))
+        if (isReplaced && getInPlaceFamilyId(*copy).isValid()) {
+            // In the next regeneration, it would be raised too late, and look for its level at its former height.
+            const double ownRise = level->getElevation() - tie->getLevelHeight();
+            tie->raise(copy, ownRise);
+            LevelTie::changeLevel(copy, level->getId(), ownRise);
+        } else if (plane || (tie && !isReplaced)) {
             LevelTie::changeLevel(copy, findLevelInstead(doc, tie->getLevelHeight()),
                                   plane ? findRise(doc, *plane) : rise);
+        }
     }
 }
 

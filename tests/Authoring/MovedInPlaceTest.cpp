@@ -46,6 +46,16 @@ struct MovedInPlaceTest : Building {
                    })
             ->getId();
     }
+    // In an upright plane of its own.
+    ElementId drawPartition() {
+        return drawInPlace(OST_Walls, "Partition",
+                           [&] {
+                               const SketchPlane* plane = addSketchPlane(addPlane(1, 3));
+                               ExtrusionElem::create(
+                                   &doc, addSketch(plane, {{2, 3, 0}, {5, 3, 0}, {5, 3, 1}, {2, 3, 1}}), 0, 1);
+                           })
+            ->getId();
+    }
     // A post, 8 high, and a roof on a plane of its own, 1 thick.
     ElementId drawCanopy(double foundation = 0, const Floor* slab = nullptr) {
         return drawInPlace(
@@ -139,16 +149,10 @@ TEST_F(MovedInPlaceTest, ComponentsMoveOnlyOnceWithTheirLevel) {
         {"turned", turn, {-3, 2, 0}, {-2, 5, 1}},
         {"mirrored", mirror, {-5, 2, 0}, {-2, 3, 1}},
     };
-    const auto drawPartition = [&] {
-        return drawInPlace(OST_Walls, "Partition", [&] {
-            ExtrusionElem::create(
-                &doc, addSketch(addSketchPlane(addPlane(1, 3)), {{2, 3, 0}, {5, 3, 0}, {5, 3, 1}, {2, 3, 1}}), 0, 1);
-        });
-    };
     for (const auto& [name, trf, low, high] : moves)
         for (const bool isOnLevel : {true, false})
             for (const bool isGrouped : {false, true}) {
-                const ElementId id = (isOnLevel ? drawCounter() : drawPartition())->getId();
+                const ElementId id = isOnLevel ? drawCounter()->getId() : drawPartition();
                 ElementId moved = id;
                 if (isGrouped)
                     change([&] { moved = ElementGroup::create(&doc, {id}, "Kitchen")->getId(); });
@@ -293,17 +297,21 @@ TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOr
     const VWall* wall = nullptr;
     const Floor* slab = nullptr;
     change([&] {
+        addLevel(-10);
         wall = addWall({0, 0, 0}, {10, 0, 0});
         slab = Floor::create(&doc, wallType,
                              addSketch(addSketchPlane(floor), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
     });
-    const ElementId shelf = drawShelf(wall, &board)->getId(), bench = drawBench(*slab), canopy = drawCanopy(0, slab);
+    const ElementId shelf = drawShelf(wall, &board)->getId(), bench = drawBench(*slab), canopy = drawCanopy(0, slab),
+                    partition = drawPartition();
     change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(1); });
     const struct {
         ElementId id;
         XYZ low, high;
-    } rows[] = {
-        {shelf, {22, 3.25, 6}, {25, 4.25, 6.5}}, {bench, {22, 5, 2}, {25, 6, 3}}, {canopy, {22, 5, 2}, {25, 6, 11}}};
+    } rows[] = {{shelf, {22, 3.25, 6}, {25, 4.25, 6.5}},
+                {bench, {22, 5, 2}, {25, 6, 3}},
+                {canopy, {22, 5, 2}, {25, 6, 11}},
+                {partition, {22, 5, 2}, {25, 6, 3}}};
     for (const auto& [id, low, high] : rows) {
         const Owner<ADocument> other = reopen();
         changeIn(other.get(), [&] { other->getElementAs<Level>(floor->getId())->setElevation_(2); });
@@ -317,8 +325,13 @@ TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOr
         const auto copy =
             std::ranges::find_if(pasted, [&](ElementId each) { return other->getElementAs<FamilyInstance>(each); });
         ASSERT_NE(copy, pasted.end());
-        const Outline box = boxOf(other->getElement(*copy));
-        EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6)) << high.z;
+        for (const double rise : {0, 1}) {
+            changeIn(other.get(), [&] { other->getElementAs<Level>(floor->getId())->setElevation_(2 + rise); });
+            const Outline box = boxOf(other->getElement(*copy));
+            EXPECT_NEAR(box.getMin().z, low.z + rise, 1e-6) << id.getInt();
+            EXPECT_NEAR(box.getMax().z, high.z + rise, 1e-6) << id.getInt();
+            EXPECT_TRUE(vecAlmostEqual(XYZ(box.getMin().x, box.getMin().y, 0), {low.x, low.y, 0}, 1e-6));
+        }
     }
 }
 
