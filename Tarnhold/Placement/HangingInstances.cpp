@@ -75,7 +75,10 @@ kvo::Set<ElementId> findOutsidePlanes(const FamilyInstance& instance) {
 bool hasOwnPlanes(const FamilyInstance& instance) {
     const Family* family = instance.isInAFamily() || instance.isPlaceholder() ? nullptr : instance.getFamInstFamily();
     const Arr<ElementId> ids = family && family->isInPlace() ? family->getContents().getIds() : Arr<ElementId>();
-    return std::ranges::any_of(ids, [&](ElementId id) { return instance.getDocument()->getElementAs<RefPlane>(id); });
+    return std::ranges::any_of(ids, [&](ElementId id) {
+        const Element* part = instance.getDocument()->getElement(id);
+        return asKindOf<RefPlane>(part) || isLoose(part);
+    });
 }
 
 }  // namespace

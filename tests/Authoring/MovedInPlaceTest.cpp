@@ -178,6 +178,20 @@ TEST_F(MovedInPlaceTest, ACanopyStaysOnItsPostsWhenItsLevelIsRaisedOrItIsRepeate
             expectBox(member, {2, 2, 10}, {5, 3, 19}, "upstairs");
 }
 
+TEST_F(MovedInPlaceTest, ASlopingRoofStaysOnItsPostWhenItsLevelIsRaised) {
+    const ElementId id = drawInPlace(OST_GenericModel, "Bus stop", [&] {
+                             addBox({2, 2, 0}, {3, 3, 6});
+                             const Trf slope({0.8, 0, 0.6}, {0, 1, 0}, {-0.6, 0, 0.8}, {2, 2, 6});
+                             const auto* plane =
+                                 draw(new SketchPlane(&doc, Owner<PlaneRef>(new DummyPlaneRef(slope)), ElementId()));
+                             VarSketch* roof = addSketch(plane, {{2, 2, 6}, {6, 2, 9}, {6, 3, 9}, {2, 3, 6}});
+                             ExtrusionElem::create(&doc, roof, 0, 5 * vecDot(roof->getNorm(), slope.getZ()));
+                         })->getId();
+    expectBox(id, {-1, 2, 0}, {6, 3, 13}, "drawn");
+    change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
+    expectBox(id, {-1, 2, 2}, {6, 3, 15}, "raised");
+}
+
 TEST_F(MovedInPlaceTest, ACanopyWithAFoundationOnlyFollowsTheLevelThatItWasDrawnOn) {
     const Level* cellar = nullptr;
     change([&] { cellar = addLevel(-10); });
