@@ -1,6 +1,7 @@
 // Walls that meet share a join, end at each other and stay connected.
 #include "Formex/Plane.h"
 #include "Formex/SolidQueries.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/SplitCurve.h"
@@ -890,28 +891,31 @@ TEST_F(WallJoinTest, WallRotatedAwayLeavesItsCorner) {
     }
 }
 
-// A partition between two walls is rotated about its middle. Its line crosses theirs within 20, or beyond, or not at
-// all. Then one of its ends is dragged a little.
+// A partition between two walls is rotated about its middle, alone or as a group. Its line crosses theirs within 20, or
+// beyond, or not at all. Then one of its ends is dragged a little.
 TEST_F(WallJoinTest, ARotatedPartitionStaysInItsRoom) {
-    for (const auto& [degrees, length] : {std::pair(45, 12 * std::sqrt(2)), {75, 12.0}, {90, 12.0}}) {
-        VWall* partition = nullptr;
-        change([&] {
-            addWall({0, 0, 0}, {20, 0, 0});
-            addWall({20, 12, 0}, {0, 12, 0});
-            partition = addWall({10, 0, 0}, {10, 12, 0});
-            autoJoin(&doc, true, {});
-        });
-        change([&] {
-            rotateElements(&doc, {partition->getId()}, GLine({10, 6, 0}, {10, 6, 1}), degrees * M_PI / 180);
-        });
-        EXPECT_NEAR(partition->getCurve()->exactLengthSlowlyComputed(), length, 1e-6) << degrees;
-        change([&] {
-            partition->getCurveDriverForWrite()->setLineEnd(partition, 0,
-                                                            partition->getCurve()->getEnd(0) + XYZ(0, -0.1, 0));
-        });
-        EXPECT_NEAR(partition->getCurve()->exactLengthSlowlyComputed(), length, 0.2) << degrees;
-        ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo() && doc.getTransactions().undo());
-    }
+    for (const bool isGrouped : {false, true})
+        for (const auto& [degrees, length] : {std::pair(45, 12 * std::sqrt(2)), {75, 12.0}, {90, 12.0}}) {
+            VWall* partition = nullptr;
+            ElementId moved;
+            change([&] {
+                addWall({0, 0, 0}, {20, 0, 0});
+                addWall({20, 12, 0}, {0, 12, 0});
+                partition = addWall({10, 0, 0}, {10, 12, 0});
+                autoJoin(&doc, true, {});
+                moved = isGrouped ? ElementGroup::create(&doc, {partition->getId()}, "Partition")->getId()
+                                  : partition->getId();
+            });
+            change([&] { rotateElements(&doc, {moved}, GLine({10, 6, 0}, {10, 6, 1}), degrees * M_PI / 180); });
+            EXPECT_NEAR(partition->getCurve()->exactLengthSlowlyComputed(), length, 1e-6) << degrees << isGrouped;
+            if (!isGrouped) {
+                const XYZ end = partition->getCurve()->getEnd(0) + XYZ(0, -0.1, 0);
+                change([&] { partition->getCurveDriverForWrite()->setLineEnd(partition, 0, end); });
+                EXPECT_NEAR(partition->getCurve()->exactLengthSlowlyComputed(), length, 0.2) << degrees;
+                ASSERT_TRUE(doc.getTransactions().undo());
+            }
+            ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+        }
 }
 
 // One of two partitions that form a corner is rotated about its free end, until it reaches an outer wall.
