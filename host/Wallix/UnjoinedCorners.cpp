@@ -52,14 +52,14 @@ private:
 
 class JoinAgain : public AfterExecutionCallback {
 public:
-    JoinAgain(const ADocument& doc, const Arr<EndInfo>& ends)
-        : m_ends(ends), m_nextId(doc.getElementTable().getNextId()) {}
+    JoinAgain(const ADocument& doc, const Arr<EndInfo>& ends, bool warns)
+        : m_ends(ends), m_nextId(doc.getElementTable().getNextId()), m_warns(warns) {}
     Err operator()(ADocument* doc) const override {
         const kvo::Set<ElementId> toJoin =
             findWalls(doc, [&](const Element& wall, int end) { return meetsAnother(wall, end); });
         const Err err = autoJoin(doc, false, {toJoin.begin(), toJoin.end()});
         const auto isFree = [](const Element& wall, int end) { return !wall.getCurveDriver()->isJoinedAtEnd(end); };
-        if (const kvo::Set<ElementId> free = findWalls(doc, isFree); !free.empty())
+        if (const kvo::Set<ElementId> free = findWalls(doc, isFree); m_warns && !free.empty())
             doc->postFailure(Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, free)));
         return err;
     }
@@ -94,6 +94,7 @@ private:
 
     Arr<EndInfo> m_ends;
     ElementId m_nextId;
+    bool m_warns;
 };
 
 }  // namespace
@@ -223,8 +224,8 @@ Err rejoinWalls(ADocument* doc, const kvo::Set<ElementId>& ids) {
     return autoJoin(doc, false, Arr<ElementId>(toJoin.begin(), toJoin.end()));
 }
 
-void joinAgainAtEnd(ADocument* doc, const Arr<EndInfo>& ends) {
-    doc->postAfterExecutionCallback(new JoinAgain(*doc, ends), nullptr);
+void joinAgainAtEnd(ADocument* doc, const Arr<EndInfo>& ends, bool warns) {
+    doc->postAfterExecutionCallback(new JoinAgain(*doc, ends, warns), nullptr);
 }
 
 // ---- Rotated and mirrored walls -----------------------------------------------------------------------------------

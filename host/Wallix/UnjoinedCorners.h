@@ -27,9 +27,9 @@ bool hasLeftWallsInLine(const VWall& wall, const GCurve& curve, int end, const s
 bool hasLeftCorner(const VWall& wall, int end);
 // Joins the ends of these walls to whatever they meet now.
 Err rejoinWalls(ADocument* doc, const kvo::Set<ElementId>& ids);
-// Joins these ends again at the end of the transaction, when their neighbours may have followed them. Posts a warning
-// if any of them don't meet anything then.
-void joinAgainAtEnd(ADocument* doc, const Arr<EndInfo>& ends);
+// Joins these ends again at the end of the transaction, when their neighbours may have followed them, but not to walls
+// drawn in the meantime. Can post a warning if any of them don't meet anything then.
+void joinAgainAtEnd(ADocument* doc, const Arr<EndInfo>& ends, bool warns = true);
 
 // Call this before a wall is rotated or mirrored without its neighbours. Afterwards, almost collinear walls could
 // intersect at a distant point, and a mirrored wall is away from its corners. Walls that would have to follow there are

@@ -176,9 +176,8 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
         unjoinEnd(doc, end);
         free.insert(end.getElementId());
     }
-    const Arr<ElementId> ids(free.begin(), free.end());
-    autoJoinAtEnd(doc, ids);  // the other walls of the corner may still be pulled to the same place
-    return autoJoin(doc, false, ids);
+    joinAgainAtEnd(doc, leaving, false);  // the other walls of the corner may still be pulled to the same place
+    return autoJoin(doc, false, {free.begin(), free.end()});
 }
 
 // When a wall's curve changes its shape, elements along it keep their relative position, so that none ends up beyond an

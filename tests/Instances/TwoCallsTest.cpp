@@ -27,6 +27,12 @@ const TwoCalls kTwoCalls[] = {
          EXPECT_FALSE(beam->getCurveDriverForWrite()->setLineEnd(beam, 1, at(4000, -30000, 3000)));
      },
      [](Project& p) { p.placePost(at(0, -30000)); }},
+    {"AWallGetsShorterAndAnotherIsDrawnAtItsOtherEnd",
+     [](Project& p) {
+         Element* wall = p.get(p.outerId);
+         EXPECT_FALSE(wall->getCurveDriverForWrite()->setLineEnd(wall, 1, at(9000, 84000)));
+     },
+     [](Project& p) { p.addWall(at(0, 84000), at(0, 88000)); }},
     {"AWallIsTurnedAndAnotherDrawnAtTheEndOfItsPartition",
      [](Project& p) {
          const XYZ middle = at(5000, 84000);
