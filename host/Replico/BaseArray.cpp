@@ -18,6 +18,7 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/MissingElements.h"
@@ -298,7 +299,26 @@ void BaseArray::upgrade() {
     noteAllDifferences();
 }
 static void upgradeArray(BaseArray& array) { array.upgrade(); }
+
+// They could also begin a row in one group with an element of another group of the same type, if its own first element
+// had been deleted.
+static void leaveOutMembersOfOtherGroups(BaseArray& row) {
+    ADocument* doc = row.getDocument();
+    const Element* group = doc->getElement(row.getGroupId());
+    const kvo::Set<ElementId> members = group ? row.listMembers() : kvo::Set<ElementId>();
+    const kvo::Closure1<ElementId, bool> isElsewhere = [&](ElementId id) {
+        const Element* member = members.count(id) ? doc->getElement(id) : nullptr;
+        const Element* other = member ? doc->getElement(member->getGroupId()) : nullptr;
+        return other && other != group && other->getTypeId() == group->getTypeId();
+    };
+    UpdateForDeletionArgs args;
+    if (std::ranges::any_of(members, isElsewhere))
+        row.updateForDeletion(&args, isElsewhere, doc);
+}
+
 static const Upgrade kUpgrades[] = {
+    {"leaveOutMembersOfOtherGroups", ReleaseVersion::Release11, "dd979059-6614-43cb-abcb-53a6fa6d3f4c",
+     leaveOutMembersOfOtherGroups},
     {"keepHolesOfFirstMembers", ReleaseVersion::Release11, "5a1e9d73-c84f-4b06-92e7-3d60f8b1a4c5", upgradeArray},
     {"noteOwnSettingsInRows", ReleaseVersion::Release11, "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c", upgradeArray},
     {"noteCarriersOfRows", ReleaseVersion::Release11, "1aa3fe77-7b97-47a3-8cae-4f02ff9ce4ef", upgradeArray},

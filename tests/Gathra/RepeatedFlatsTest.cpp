@@ -1226,6 +1226,30 @@ TEST_F(RepeatedFlatsTest, RowsThatHaveLostTheirFirstBenchStayInTheirFlat) {
     }
 }
 
+// Older versions could begin such a row with the first bench of another flat.
+TEST_F(RepeatedFlatsTest, RowsOfOlderFilesLeaveTheBenchesOfOtherFlats) {
+    const ElementId bench = place(addBench(), {1, 2, 0})->getId();
+    const BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {bench}, Trf::translation({3, 0, 0}), 3); });
+    must([&] {
+        first = ElementGroup::create(&doc, {bench, row->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    const Arr<ElementId> own{row->getMember(1)[0], row->getMember(2)[0]};
+    const std::string original = std::to_string(bench.getInt()),
+                      twin = std::to_string(twinOf(doc.getElement(bench))->getId().getInt());
+    OldDocument old(doc, OldDocument::kLastNumber);
+    old.rewrite(row->getId(), "\"m_first\":[" + original, "\"m_first\":[" + twin);
+    for (int copy = 0; copy < own.size(); ++copy)
+        old.rewrite(row->getId(), "\"m_twins\":[[" + original, "\"m_twins\":[[" + twin);
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    const auto* repaired = opened->getElementAs<BaseArray>(row->getId());
+    ASSERT_EQ(repaired->getCount(), 2);
+    EXPECT_EQ(repaired->getMember(0)[0], own[0]);
+    EXPECT_EQ(repaired->getMember(1)[0], own[1]);
+}
+
 TEST_F(RepeatedFlatsTest, RepeatedRoofsKeepTheirSkylights) {
     const ElementId bench = place(addBench(), {1, 12, 0})->getId();
     Roof* roof = nullptr;
