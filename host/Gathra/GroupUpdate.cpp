@@ -140,11 +140,13 @@ void GroupUpdate::sortMembers() {
             else
                 m_originals.merge(added);
         }
-    for (const auto& [index, id] : m_group->m_members) {
-        const auto* plane = m_doc->getElementAs<SketchPlane>(id);  // may be deleted with its sketch
-        if (!m_source.m_members.count(index) && !isLost(id) && !(plane && plane->getSketchId_().isValid()))
+    for (const auto& [index, id] : m_group->m_members)
+        if (const auto* plane = m_doc->getElementAs<SketchPlane>(id); m_source.m_members.count(index) || isLost(id))
+            continue;
+        else if (plane && plane->getSketchId_().isValid())
+            m_staying.insert(id);  // made for a sketch on this storey, and deleted with it
+        else
             addWithMembers(*m_doc, id, &m_gone);
-    }
     m_twins = m_group->findTwinsAround(m_source);
     m_twins[m_source.getId()] = m_group->getId();
     for (const auto& [original, twin] : common) {

@@ -588,6 +588,17 @@ TEST_F(RepeatedStoreysTest, FurnitureStaysOnItsSlabInAFlatBetweenLevels) {
     expectAt(doc.getElementAs<FamilyInstance>(twinOf(seat, flat, mirrored)), {6, -27, 0.5});
 }
 
+TEST_F(RepeatedStoreysTest, RepeatedSlabsStayWhenFurnitureOfTheirGroupIsMoved) {
+    const ElementId seat = place(bench, {2, 3, 0})->getId(), slab = drawSlab(floor)->getId();
+    const BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {slab}, Trf::translation({0, 40, 0}), 2); });
+    ElementGroup *group = makeGroup({seat, slab, row->getId()}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    modify(group, seat, {1, 0, 0});
+    EXPECT_NEAR(lowOf(twinOf(slab, group, above)), 9.7, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(row->getMember(1)[0], group, above)), 9.7, 1e-6);
+}
+
 // This includes slabs that were updated from another one on their storey.
 TEST_F(RepeatedStoreysTest, DeletingAFlatKeepsSlabsOfOtherFlats) {
     const ElementId slab = drawSlab(floor)->getId(), seat = place(bench, {5, 7, 0})->getId();
