@@ -6,6 +6,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/TwinUpdate.h"
 #include "Ostrel/ADDTable.h"
@@ -298,7 +299,8 @@ void GroupUpdate::settleNewMembers() {
 // ---- Hosts --------------------------------------------------------------------------------------------------------
 
 // Windows in walls outside the group may have risen with them. Roofs and pipes find their levels by themselves. If they
-// and their originals are at different heights above these, they keep their distance from the original.
+// and their originals are at different heights above these, they keep their distance from the original. Openings rise
+// with their wall.
 void GroupUpdate::noteSettings() {
     const auto getBefore = [this](ElementId id) -> const Element& {
         const Element* const* before = kvo::find(m_former, id);
@@ -312,7 +314,8 @@ void GroupUpdate::noteSettings() {
                 height && own && !almostEqual(height->asDouble(), own->asDouble()))
                 m_rises[twin] = own->asDouble() - height->asDouble();
         const LevelTie *tie = LevelTie::find(&getBefore(original)), *own = LevelTie::find(&getBefore(twin));
-        if (tie && own && !almostEqual(tie->getHeightAboveLevel(), own->getHeightAboveLevel()))
+        if (tie && own && !almostEqual(tie->getHeightAboveLevel(), own->getHeightAboveLevel()) &&
+            !m_doc->getElementAs<OpeningBase>(twin))
             m_way.rises[twin] = getRise(*m_doc, tie->getLevelId(), own->getLevelId()) + own->getHeightAboveLevel() -
                                 tie->getHeightAboveLevel();
     }

@@ -339,12 +339,17 @@ TEST_F(RepeatedStoreysTest, GroupedGablesRiseWithTheirOwnLevel) {
                 ->getId();
     });
     ElementGroup* group = makeGroup({gable, slope, place(bench, {2, 3, 0})->getId()});
-    const auto* above = find<ElementGroup>(paste({group->getId()}, third, {0, 30, 0}));
+    auto* above = find<ElementGroup>(paste({group->getId()}, third, {0, 30, 0}));
     ASSERT_TRUE(above);
+    const auto expectFoot = [&](const ElementGroup* each, double height) {
+        const auto* opening = doc.getElementAs<Opening>(twinOf(slope, group, each));
+        EXPECT_NEAR(opening->getSketch()->getCurveElem(0)->getCurve()->getEnd(0).z, height, 1e-6);
+    };
+    modify(above, twinOf(gable, group, above), {1, 0, 0});
+    expectFoot(group, 4);
     modify(group, gable, {1, 0, 0});
     must([&] { third->setElevation_(21); });
-    const auto* copy = doc.getElementAs<Opening>(twinOf(slope, group, above));
-    EXPECT_NEAR(copy->getSketch()->getCurveElem(0)->getCurve()->getEnd(0).z, 25, 1e-6);
+    expectFoot(above, 25);
 }
 
 // The second one was pasted from a lower storey, since the ground had been lowered.
