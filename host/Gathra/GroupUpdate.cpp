@@ -313,7 +313,7 @@ void GroupUpdate::noteSettings() {
             if (const Owner<ParameterValue> height = getHeight(getBefore(original)), own = getHeight(getBefore(twin));
                 height && own && !almostEqual(height->asDouble(), own->asDouble()))
                 m_rises[twin] = own->asDouble() - height->asDouble();
-        const LevelTie *tie = LevelTie::find(&getBefore(original)), *own = LevelTie::find(&getBefore(twin));
+        const LevelTie *tie = LevelTie::find(&getBefore(original)), *own = LevelTie::find(m_doc->getElement(twin));
         if (tie && own && !almostEqual(tie->getHeightAboveLevel(), own->getHeightAboveLevel()) &&
             !m_doc->getElementAs<OpeningBase>(twin))
             m_way.rises[twin] = getRise(*m_doc, tie->getLevelId(), own->getLevelId()) + own->getHeightAboveLevel() -

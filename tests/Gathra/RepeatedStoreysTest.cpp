@@ -283,6 +283,30 @@ TEST_F(RepeatedStoreysTest, PipesRiseWithTheTanksThatHoldThem) {
     expectHeights(twinOf(riser, group, above), 12, 21);
 }
 
+// The first one was placed before the level of its roof was drawn.
+TEST_F(RepeatedStoreysTest, RoofsOfGroupsOnTheSameStoreyKeepTheirOwnHeight) {
+    must([&] { doc.deleteElementAndChildren(third->getId()); });
+    const ElementId roof = drawRoof();
+    ElementGroup *group = makeGroup({roof, place(bench, {2, 3, 0})->getId()}), *first = nullptr, *next = nullptr;
+    must([&] { first = group->place(Trf::translation({0, 20, 10})); });
+    must([&] { third = addLevel(21); });
+    must([&] { next = group->place(Trf::translation({0, 40, 10})); });
+    const auto expectHeights = [&, low = lowOf(roof)](double raised) {
+        EXPECT_NEAR(lowOf(roof), low + raised, 1e-6);
+        EXPECT_NEAR(lowOf(twinOf(roof, group, first)), low + 10 + raised, 1e-6);
+        EXPECT_NEAR(lowOf(twinOf(roof, group, next)), low + 11 + raised, 1e-6);
+    };
+    expectHeights(0);
+    must([&] {
+        for (const XYZ& way : {XYZ(0, 0, 0.5), XYZ(1, 0, 0)}) {
+            first->beginModification();
+            transformElements(&doc, {twinOf(roof, group, first)}, Trf::translation(way));
+            EXPECT_EQ(first->finishModification(), Err_Success);
+        }
+    });
+    expectHeights(0.5);
+}
+
 // The riser belongs to the lower storey, and the pipe at its top to the next one.
 TEST_F(RepeatedStoreysTest, RisersOfCopiesReachTheNextStorey) {
     ElementId riser, branch;

@@ -352,6 +352,8 @@ const RegisterFailureDefinition kDefinition =
 // For elements whose level has no partner. Walls can't be placed above theirs, and don't lift their inserts, which are
 // then measured from the nearest level.
 Err riseAboveLevel(ADocument* doc, Element* element, double rise) {
+    if (almostEqual(rise, 0.0))
+        return Err_Success;
     if (DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
         doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
         return Err_Forbidden;
@@ -414,7 +416,8 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
     std::erase_if(way.partners,
                   [&](const auto& pair) { return pair.first == pair.second || allMoved.count(pair.first); });
     const double height = way.trf.getOrigin().z;
-    if ((way.partners.empty() && almostEqual(height, 0.0)) || !vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
+    const bool isOnSameStorey = way.partners.empty() && way.rises.empty() && almostEqual(height, 0.0);
+    if (isOnSameStorey || !vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
         return transformTwins(doc, ids, way.trf, nullptr, &allMoved);
     const FreePlacementScope placing;  // columns in inner groups may need other offsets from their levels
     const Rises rises = findRises(*doc, ids, way, allMoved);
