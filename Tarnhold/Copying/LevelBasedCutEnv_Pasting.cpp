@@ -42,6 +42,9 @@ bool keepsUpright(const Trf& trf) {
     return vecsAreParallelExact({trf.getX().z, trf.getY().z, trf.getZ().z}, {0, 0, 1}) == 1;
 }
 
+// Whether the level that the copy has found by itself was replaced.
+bool isOnNewLevel(const Element& copy) { return std::fabs(LevelTie::getRiseToCome(&copy)) > kVecTolerance; }
+
 // Whether a component or its plane is on a face of an element that wasn't copied, such as the ceiling of the original
 // storey.
 bool liesOnOther(const ADocument& doc, ElementId id, const IdSet& copies) {
@@ -181,14 +184,13 @@ void LevelBasedCutEnv::followOwnLevels(ADocument* doc) {
         const auto* plane = tie && doc != getDocument() && !getLevel(doc)
                                 ? doc->getElementAs<SketchPlane>(copy->getPasteHelper()->getSketchPlaneParentId())
                                 : nullptr;
-        const auto* level = tie ? doc->getElementAs<Level>(tie->getLevelId()) : nullptr;
-        const bool isReplaced = level && !almostEqual(level->getElevation(), tie->getLevelHeight());
-        if (isReplaced && getInPlaceFamilyId(*copy).isValid()) {
+        if (tie && isOnNewLevel(*copy) && getInPlaceFamilyId(*copy).isValid()) {
             // In the next regeneration, it would be raised too late, and look for its level at its former height.
-            const double ownRise = level->getElevation() - tie->getLevelHeight();
+            const double ownRise = LevelTie::getRiseToCome(copy);
+            const ElementId level = tie->getLevelId();
             tie->raise(copy, ownRise);
-            LevelTie::changeLevel(copy, level->getId(), ownRise);
-        } else if (plane || (tie && !isReplaced)) {
+            LevelTie::changeLevel(copy, level, ownRise);
+        } else if (plane || (tie && !isOnNewLevel(*copy))) {
             LevelTie::changeLevel(copy, findLevelInstead(doc, tie->getLevelHeight()),
                                   plane ? findRise(doc, *plane) : rise);
         }
@@ -203,7 +205,7 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     m_hasRisen = false;
     for (const ElementId id : getIdArr())
         if (Element* copy = doc->getElement(id);
-            std::fabs(getElevDelta(doc)) > kVecTolerance && copy && copy->getSketchHelper())
+            std::fabs(getElevDelta(doc)) > kVecTolerance && copy && (copy->getSketchHelper() || !isOnNewLevel(*copy)))
             LevelTie::changeLevel(copy, ElementId());
     if (getCutting()->specificDBViewIds().size() == 1)
         if (const Err err = putIntoView(doc, view, trf))

@@ -344,6 +344,21 @@ TEST_F(RepeatedStoreysTest, StacksThroughRepeatedFlatsStayConnectedWhenTheseChan
     }
 }
 
+// The level of the upper pipe is the one that the lower one is pasted to.
+TEST_F(RepeatedStoreysTest, PipesOfTwoStoreysArePastedToTheNextOnes) {
+    Arr<ElementId> pipes;
+    must([&] {
+        third->setElevation_(21);
+        for (const double height : {3, 13})
+            pipes.push_back(
+                draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 0, height}, {5, 0, height}))->getId());
+    });
+    const Arr<ElementId> pasted = paste(pipes, upper);
+    ASSERT_EQ(pasted.size(), 2);
+    expectHeights(pasted[0], 13, 13);
+    expectHeights(pasted[1], 24, 24);
+}
+
 // Only the pipes themselves find their levels.
 TEST_F(RepeatedStoreysTest, GroupsOfPipesStayOnTheirStoreyWhenTheyChange) {
     ElementId pipe;

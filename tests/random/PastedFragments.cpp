@@ -157,6 +157,13 @@ void drawPipes(const Plot& plot) {
     }
 }
 
+void drawUpperPipe(const Plot& plot) {
+    const double height = plot.getHeight() + 2;
+    plot.note("pipe", Drawing(plot.site.doc.get())
+                          .draw(new MEPCurve(plot.site.doc.get(), ConnectorDomainType::Piping, plot.at(3, 4, height),
+                                             plot.at(9, 5, height))));
+}
+
 // ---- Rows and others -----------------------------------------------------------------------------------------------
 
 void drawRow(const Plot& plot, const FamilyInstance* first, const XYZ& step, int count) {
@@ -218,6 +225,7 @@ const std::vector<Fragment>& getFragments() {
         {"pitched roof", drawPitchedRoof, {byRaising("is raised", "roof", 0.5)}, true},
         {"frame", drawFrame, {byMoving("gets longer", "right post", {2, 0, 0})}, true},
         {"pipes", drawPipes, {byMoving("get longer", "elbow", {1, 0, 0})}},
+        {"upper pipe", drawUpperPipe, {byMoving("moves", "pipe", {1, 2, 0})}, true},
         {"desks", drawDesks, {byMoving("move", "desk", {0, 1.5, 0}), bySpacing("move apart", 4.5)}},
         {"signs", drawSigns, {byMoving("move with their wall", "wall", {0, 2, 0}), bySpacing("move apart", 4.5)}},
         {"lamps", drawLamps, {byMoving("move", "lamp", {0, 2, 0})}},
