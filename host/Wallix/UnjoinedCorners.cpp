@@ -78,7 +78,8 @@ private:
         const CurveDriver& driver = *wall.getCurveDriver();
         const XYZ point = driver.getCurve()->getEnd(end);
         kvo::Set<ElementId> near;
-        DocumentJoinHandler::get(wall.getDocument())->findNear(Outline(point, point), &near);
+        if (asKindOf<const VWall>(&wall))  // rather than a beam or a line of an outline
+            DocumentJoinHandler::get(wall.getDocument())->findNear(Outline(point, point), &near);
         return std::any_of(near.begin(), near.end(), [&](ElementId id) {
             const auto* other = wall.getDocument()->getElementAs<VWall>(id);
             if (!other || other == &wall || id >= m_nextId || !other->getCurve() || driver.isAttachedAtEndTo(end, id))

@@ -57,6 +57,23 @@ TEST_F(RepeatedInstancesTest, RepeatedPartitionsEndAtTheirWall) {
         EXPECT_NEAR(volumeOf(doc.getElement(array->getMember(i)[0])), first, 1e-9) << i;
 }
 
+// So that its door opens to the other side.
+TEST_F(RepeatedInstancesTest, RepeatedPartitionsStayJoinedWhenTheFirstOneIsRotatedByHalfATurn) {
+    VWall* partition = nullptr;
+    BaseArray* array = nullptr;
+    change([&] {
+        for (const double y : {0, 7})
+            addWall({0, y, 0}, {20, y, 0}, addLayers(0.3));
+        partition = addWall({2, 0, 0}, {2, 7, 0}, addLayers(0.1));
+        autoJoin(&doc, true, {});
+        array = BaseArray::create(&doc, {partition->getId()}, Trf::translation({5, 0, 0}), 3);
+    });
+    change([&] { rotateElements(&doc, {partition->getId()}, GLine({2, 3.5, 0}, {2, 3.5, 1}), M_PI); });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NEAR(volumeOf(doc.getElement(array->getMember(i)[0])), 6.7 * 3 * 0.1, 1e-6) << i;
+}
+
 // Other rows end on the same side of each row, below and above its middle.
 TEST_F(RepeatedInstancesTest, OverlappingRowsOfWallsStayJoined) {
     change([&] {

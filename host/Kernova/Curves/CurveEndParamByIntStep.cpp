@@ -3,7 +3,6 @@
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
-#include "Kernova/KernovaFailures.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
@@ -11,7 +10,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
-#include "TovelDB/Transactions/FailureMessage.h"
+#include "Wallix/UnjoinedCorners.h"
 
 #include <cmath>
 #include <numbers>
@@ -70,7 +69,8 @@ Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& nei
 }
 
 // Unjoins an end that was turned away from its corner; otherwise it would jump there as soon as the curves intersect
-// again. Runs at the end of the change, because the other end may have moved out of the way by then.
+// again. Runs at the end of the change, because the other end may have moved out of the way by then. Walls are joined
+// to whatever they meet at the end of the transaction.
 class UnjoinCorner : public CallbackBeforeNextCall {
 public:
     explicit UnjoinCorner(const EndInfo& end) : m_end(end) {}
@@ -82,8 +82,7 @@ public:
         if (!driver || !driver->getCurve() || !driver->isEndDetermByNbrs(element, m_end.getEnd(), &neighbors) ||
             findCrossing(*element, m_end.getEnd(), neighbors, &param) != Crossing::Behind)
             return Err_Success;
-        doc->postFailure(
-            Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, {m_end.getElementId()})));
+        joinAgainAtEnd(doc, {m_end});
         return unjoinEnd(doc, m_end);
     }
 
