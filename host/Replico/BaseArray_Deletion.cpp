@@ -178,14 +178,18 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
     Element::updateForDeletion(args, isDeleted, doc);
 }
 
-// Rows in groups of the same type are copies of each other, but one group may have lost members that the others have.
+// Rows in groups of the same type are copies of each other, but one group may have lost members that the others have,
+// and slabs on other storeys have planes of their own.
 static void leaveOutLostMembers(Element* copy, const kvo::Set<ElementId>& originals) {
     const auto* row = asKindOf<const BaseArray>(copy);
-    const kvo::Set<ElementId> members = row && !row->isInAFamily() ? row->listMembers() : kvo::Set<ElementId>();
-    const kvo::Closure1<ElementId, bool> isLost = [&](ElementId id) {
-        return members.count(id) && !originals.count(id);
-    };
-    if (std::ranges::none_of(members, isLost))
+    if (!row || row->isInAFamily())
+        return;
+    kvo::Set<ElementId> parts = row->listMembers();
+    for (const ArrayCopy& each : row->getCopies())
+        for (const auto& [original, twin] : each.m_twins)
+            parts.insert(twin);
+    const kvo::Closure1<ElementId, bool> isLost = [&](ElementId id) { return parts.count(id) && !originals.count(id); };
+    if (std::ranges::none_of(parts, isLost))
         return;
     const DetachedCopyScope detached(copy->getDocument());
     UpdateForDeletionArgs args;

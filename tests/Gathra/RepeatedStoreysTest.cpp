@@ -643,6 +643,19 @@ TEST_F(RepeatedStoreysTest, RepeatedSlabsStayWhenFurnitureOfTheirGroupIsMoved) {
     EXPECT_NEAR(lowOf(twinOf(row->getMember(1)[0], group, above)), 9.7, 1e-6);
 }
 
+TEST_F(RepeatedStoreysTest, RepeatedSlabsStayWhenTheirGroupUpstairsIsModifiedTwice) {
+    const ElementId slab = drawSlab(floor)->getId();
+    const BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {slab}, Trf::translation({0, 40, 0}), 2); });
+    ElementGroup *group = makeGroup({slab, row->getId()}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    const ElementId last = twinOf(row->getMember(1)[0], group, above);
+    for (int i = 0; i < 2; ++i)
+        modify(above, twinOf(slab, group, above), {1, 0, 0});
+    ASSERT_TRUE(doc.getElement(last));
+    EXPECT_NEAR(lowOf(last), 9.7, 1e-6);
+}
+
 // This includes slabs that were updated from another one on their storey.
 TEST_F(RepeatedStoreysTest, DeletingAFlatKeepsSlabsOfOtherFlats) {
     const ElementId slab = drawSlab(floor)->getId(), seat = place(bench, {5, 7, 0})->getId();
