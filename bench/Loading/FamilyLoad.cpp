@@ -90,11 +90,17 @@ struct Project {
 
 void LoadIntoLargeProject(benchmark::State& state) {
     ChairFile file;
-    Project large, small;
+    Project large;
+    const Ten<Project> small;
     large.fill(file, 1000, 100000);
-    small.fill(file, 10, 1000);
+    small.each([&](Project& project) { project.fill(file, 100, 10000); });
     reportRatio(
-        state, 1.2, [&] { large.loadAnother(file); }, [&] { small.loadAnother(file); }, 1);
+        state, 1.2,
+        [&] {
+            for (int i = 0; i < 10; ++i)
+                large.loadAnother(file);
+        },
+        [&] { small.each([&](Project& project) { project.loadAnother(file); }); }, 1);
 }
 BENCHMARK(LoadIntoLargeProject)->Iterations(1);
 
