@@ -224,11 +224,15 @@ void ElementGroup::addWithDependents(const Arr<ElementId>& ids, kvo::Set<Element
         const Arr<ElementId> users = isPlane ? ElemDepFunctions::getChildren(getDocument(), id) : Arr<ElementId>();
         return !users.empty() && std::ranges::all_of(users, [&](ElementId user) { return known.count(user) != 0; });
     };
+    Arr<ElementId> parts;
     for (const ElementId id : all)
         if (!isPlaneOfKnown(id) && takeIn(id) && !drawn.count(id)) {
             m_drawn.erase(m_members.rbegin()->first);
-            leavePlaneToMembers(getDocument(), id, owners);
+            parts.push_back(id);
         }
+    const kvo::Set<ElementId> members = withMembersOfGroups(getDocument(), {getId()});  // known when all are taken in
+    for (const ElementId id : parts)
+        leavePlaneToMembers(getDocument(), id, members);
 }
 
 bool ElementGroup::removeMember(ElementId id) {

@@ -97,6 +97,7 @@ TEST(PairsOfWaysTest, PairsOfOperationsDoNotInterfere) {
         {"hatch, slab in place", "group moved, a member of a group in it moved", "group placed, turned 90"},
         {"desk on a slope", "ring", "group placed, moved"},
         {"ledge on a wall", "group alone", "group turned 37, a member moved"},
+        {"sign on a wall", "row", "group moved, a member moved"},
         {"shelf in place", "row alone", "group moved, a member of a group in it moved"},
         {"shelf in place", "group alone", "off its host"},
         {"column keeping its angle", "moved alone", "values in a row"},
