@@ -84,6 +84,17 @@ struct RepeatedFlatsTest : FurnishedProject {
         must([&] { id = group->place(Trf::translation(way))->getId(); });
         return id;
     }
+    // Three benches from (1, 2, 0), each 3 further along, in both flats.
+    const BaseArray* repeatFlatWithRow() {
+        const ElementId bench = place(addBench(), {1, 2, 0})->getId();
+        const BaseArray* row = nullptr;
+        must([&] { row = BaseArray::create(&doc, {bench}, Trf::translation({3, 0, 0}), 3); });
+        must([&] {
+            first = ElementGroup::create(&doc, {bench, row->getId()}, "Flat");
+            second = first->place(Trf::translation({0, 20, 0}));
+        });
+        return row;
+    }
     static Outline boxOf(const Element* element) {
         Outline box;
         EXPECT_TRUE(element && element->getBBox(&box));
@@ -1185,16 +1196,11 @@ TEST_F(RepeatedFlatsTest, OnlyOneFlatOfATypeCanBeOpen) {
 }
 
 TEST_F(RepeatedFlatsTest, BenchesOfADeletedRowStayWithTheirFlat) {
-    const FamilyInstance* bench = place(addBench(), {1, 2, 0});
-    const BaseArray* row = nullptr;
-    must([&] { row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({3, 0, 0}), 3); });
-    must([&] {
-        first = ElementGroup::create(&doc, {bench->getId(), row->getId()}, "Flat");
-        second = first->place(Trf::translation({0, 20, 0}));
-    });
+    const BaseArray* row = repeatFlatWithRow();
+    const ElementId bench = row->getMember(0)[0];
     modify([&] {
         doc.deleteElementAndChildren(row->getId());
-        move(doc.getElement(bench->getId()), {0, 1, 0});
+        move(doc.getElement(bench), {0, 1, 0});
     });
     must([&] { EXPECT_EQ(transformElements(&doc, {second->getId()}, Trf::translation({0, 5, 0})), Err_Success); });
     for (const auto& [index, id] : first->getMembers())
@@ -1204,13 +1210,8 @@ TEST_F(RepeatedFlatsTest, BenchesOfADeletedRowStayWithTheirFlat) {
 }
 
 TEST_F(RepeatedFlatsTest, RowsThatHaveLostTheirFirstBenchStayInTheirFlat) {
-    const ElementId bench = place(addBench(), {1, 2, 0})->getId();
-    const BaseArray* row = nullptr;
-    must([&] { row = BaseArray::create(&doc, {bench}, Trf::translation({3, 0, 0}), 3); });
-    must([&] {
-        first = ElementGroup::create(&doc, {bench, row->getId()}, "Flat");
-        second = first->place(Trf::translation({0, 20, 0}));
-    });
+    const BaseArray* row = repeatFlatWithRow();
+    const ElementId bench = row->getMember(0)[0];
     const ElementId twin = twinOf(doc.getElement(bench))->getId();
     must([&] { doc.deleteElementAndChildren(bench); });
     must([&] {
@@ -1226,15 +1227,26 @@ TEST_F(RepeatedFlatsTest, RowsThatHaveLostTheirFirstBenchStayInTheirFlat) {
     }
 }
 
+// One of the repeated sockets is already in another group, so it isn't taken in with the row of its walls.
+TEST_F(RepeatedFlatsTest, SocketsOfAnotherGroupStayWhenTheRowOfTheirWallsIsDeleted) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const FamilyInstance* socket =
+        placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {4, 0.15, 1}, {1, 0, 0});
+    const BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {wall->getId(), socket->getId()}, Trf::translation({0, 5, 0}), 2); });
+    const Arr<ElementId> copies = row->getMember(1);
+    const ElementId other = doc.getElementAs<FamilyInstance>(copies[0]) ? copies[0] : copies[1];
+    must([&] { ElementGroup::create(&doc, {other}, "Socket"); });
+    must([&] { first = ElementGroup::create(&doc, {row->getId()}, "Flat"); });
+    must([&] { doc.deleteElementsAndChildren(withMembersOfGroups(&doc, {first->getId()})); });
+    EXPECT_FALSE(doc.getElement(socket->getId()));
+    EXPECT_TRUE(doc.getElement(other));
+}
+
 // Older versions could begin such a row with the first bench of another flat.
 TEST_F(RepeatedFlatsTest, RowsOfOlderFilesLeaveTheBenchesOfOtherFlats) {
-    const ElementId bench = place(addBench(), {1, 2, 0})->getId();
-    const BaseArray* row = nullptr;
-    must([&] { row = BaseArray::create(&doc, {bench}, Trf::translation({3, 0, 0}), 3); });
-    must([&] {
-        first = ElementGroup::create(&doc, {bench, row->getId()}, "Flat");
-        second = first->place(Trf::translation({0, 20, 0}));
-    });
+    const BaseArray* row = repeatFlatWithRow();
+    const ElementId bench = row->getMember(0)[0];
     const Arr<ElementId> own{row->getMember(1)[0], row->getMember(2)[0]};
     const std::string original = std::to_string(bench.getInt()),
                       twin = std::to_string(twinOf(doc.getElement(bench))->getId().getInt());
