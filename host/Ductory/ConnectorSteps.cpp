@@ -78,14 +78,6 @@ bool endsRun(const Element& element) {
     return isFreestanding(element) || isOneOf(element.getCategoryId(), {OST_DuctTerminal, OST_Sprinklers});
 }
 
-static ElementId getOutermostGroupId(const Element& element) {
-    ElementId id;
-    for (const Element* inner = &element; inner && inner->getGroupId().isValid();
-         inner = element.getDocument()->getElement(id))
-        id = inner->getGroupId();
-    return id;
-}
-
 bool isFixedRelativeTo(const Element& element, const Element& other) {
     return element.isLockedByElement() ||
            (isHeldByGroup(element) && getOutermostGroupId(element) != getOutermostGroupId(other));

@@ -43,11 +43,24 @@ constexpr FailureDefinitionId kIsInOther{"81420FB9-D4C3-467E-A1ED-91F2D510354A"}
 const RegisterFailureDefinition kIsInOtherDefinition =
     defineFailure(kIsInOther, FailureSeverity::Error, ResourceId("String_Gathra_IsInOther"));
 
-// Whether an element that hosts or touches the member has changed.
+// Whether an element outside the group has changed that hosts or touches the member, or another one that does so.
 bool hasChangedSurroundings(const Element& member, const FormerElements& changed) {
-    kvo::Set<ElementId> around;
-    member.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
-    return std::ranges::any_of(around, [&](ElementId id) { return changed.count(id) != 0; });
+    const ADocument& doc = *member.getDocument();
+    kvo::Set<ElementId> known{member.getId()};
+    for (Arr<ElementId> members{member.getId()}; !members.empty();) {
+        kvo::Set<ElementId> around;
+        doc.getElement(members.back())->addDeletionParentsToSets(nullptr, &around, nullptr, &around);
+        members.pop_back();
+        for (const ElementId id : around) {
+            if (!changed.count(id) || !known.insert(id).second)
+                continue;
+            const Element* other = doc.getElement(id);
+            if (!other || getOutermostGroupId(*other) != getOutermostGroupId(member))
+                return true;
+            members.push_back(id);
+        }
+    }
+    return false;
 }
 
 // Groups may differ in their phases and design options, and hosts outside a group may raise or move its members.

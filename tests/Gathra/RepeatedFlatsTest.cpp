@@ -825,18 +825,21 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
                        *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
     FamilyInstance* desk = place(desks, {1, 2, 0});
     VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *other = drawWall({0, 5, 0}, {10, 5, 0});
+    VWall *corner = drawWall({0, 9, 0}, {10, 9, 0}), *side = drawWall({10, 9, 0}, {10, 14, 0});
     FamilyInstance *door = placeIn(doors, {3, 0, 0}, wall), *bench = place(benches, {12, 0, 0});
     Ceiling* ceiling = nullptr;
     BaseArray* row = nullptr;
     const Level* upper = nullptr;
     must([&] {
         upper = addLevel(10);
+        autoJoin(&doc, true, {});
         row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({0, 2, 0}), 2);
         ceiling = Ceiling::create(&doc, wall->getTypeId(),
                                   addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 5, 0}, {0, 5, 0}}));
-        first = ElementGroup::create(
-            &doc, {desk->getId(), wall->getId(), other->getId(), door->getId(), ceiling->getId(), row->getId()},
-            "Flat");
+        first = ElementGroup::create(&doc,
+                                     {desk->getId(), wall->getId(), other->getId(), corner->getId(), side->getId(),
+                                      door->getId(), ceiling->getId(), row->getId()},
+                                     "Flat");
         second = first->place(Trf::translation({0, 20, 0}));
     });
     const std::pair<const char*, std::function<void()>> edits[] = {
@@ -863,6 +866,10 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
         {"end of a wall",
          [&] {
              other->getCurveDriverForWrite()->setLineEnd(other, 1, {12, 5, 0});
+         }},
+        {"end of a wall at a corner",
+         [&] {
+             corner->getCurveDriverForWrite()->setLineEnd(corner, 1, {12, 9, 0});
          }},
         {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
         {"type", [&] { Drawing::changeType(desk, benches->getId()); }},

@@ -14,6 +14,14 @@ bool isHeldByGroup(const Element& element) {
 
 bool isHeldInPlace(const Element& element) { return element.isLockedByElement() || isHeldByGroup(element); }
 
+ElementId getOutermostGroupId(const Element& element) {
+    ElementId id;
+    for (const Element* inner = &element; inner && inner->getGroupId().isValid();
+         inner = element.getDocument()->getElement(id))
+        id = inner->getGroupId();
+    return id;
+}
+
 bool isMovedByGroup(const Element& element, const kvo::Set<ElementId>& moved) {
     const ADocument* doc = element.getDocument();
     for (const Element* group = doc->getElement(element.getGroupId()); group;

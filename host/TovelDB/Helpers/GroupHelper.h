@@ -38,6 +38,7 @@ private:
 // Whether the element is a member of a group that isn't being modified. Such members can't be moved, deleted or given
 // another type individually, because they would differ from their counterparts.
 bool isHeldByGroup(const Element& element);
-bool isHeldInPlace(const Element& element);  // also true for pinned elements
+bool isHeldInPlace(const Element& element);             // also true for pinned elements
+ElementId getOutermostGroupId(const Element& element);  // invalid if it isn't in a group
 // Whether the element's group, or a group containing that, is among the moved elements.
 bool isMovedByGroup(const Element& element, const kvo::Set<ElementId>& moved);
