@@ -4,6 +4,7 @@
 
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/Element.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"

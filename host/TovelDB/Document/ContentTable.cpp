@@ -50,6 +50,7 @@ private:
 
 }  // namespace
 
+ContentTable::ContentTable(ADocument* topLevelDoc) : m_topLevelDoc(topLevelDoc) {}
 ContentTable::~ContentTable() = default;
 
 std::vector<GUIDvalue> ContentTable::getGUIDs() const {

@@ -23,7 +23,7 @@ public:
         bool isDamaged = false;     // unreadable; saving keeps its stored data unchanged
     };
 
-    explicit ContentTable(ADocument* topLevelDoc) : m_topLevelDoc(topLevelDoc) {}
+    explicit ContentTable(ADocument* topLevelDoc);
     ~ContentTable();
 
     bool contains(const GUIDvalue& guid) const { return m_entries.count(guid) != 0; }

@@ -1,6 +1,7 @@
 // Shows a view on a drawing. Each drawing shows its own view; sheets can have more.
 #pragma once
 
+#include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Element.h"
 
 class DBView;
