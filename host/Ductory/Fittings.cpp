@@ -78,7 +78,7 @@ Err stretchTo(Element* element, const Connector& connector, const XYZ& point) {
             const XYZ other = pipe->getEnd(1 - end);
             if (vecDot(point - other, pipe->getEnd(end) - other) < kTolerance)
                 return Err_Failure;  // the new arm is longer than the pipe
-            pipe->setEnds(end == 0 ? point : other, end == 0 ? other : point);
+            pipe->takeEnds(end == 0 ? point : other, end == 0 ? other : point);
             return Err_Success;
         }
     return Err_Failure;

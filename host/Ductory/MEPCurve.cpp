@@ -2,6 +2,7 @@
 #include "Ductory/MEPCurve.h"
 
 #include "Ductory/MEPCurveParts.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Ostrel/ADDTable.h"
@@ -106,18 +107,17 @@ XYZ MEPCurve::getDirection() const {
 
 void MEPCurve::setEnds(XYZ start, XYZ end) {
     const XYZ way = start - m_ends[0];
-    if (!vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1])) {  // the whole curve is moved
-        const auto call = EarlierCalls::Whole::forMove(getDocument(), {getId()}, Trf::translation(way));
+    const bool isMoved = !vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1]);  // as a whole
+    const auto call = isMoved ? EarlierCalls::Whole::forMove(getDocument(), {getId()}, Trf::translation(way))
+                              : EarlierCalls::Whole(getDocument());
+    const bool isThere = vecAlmostEqual(start, m_ends[0]) && vecAlmostEqual(end, m_ends[1]);
+    if (isThere || !refuseOwnOutline(*this))
         takeEnds(start, end);
-        return;
-    }
-    const EarlierCalls::Whole call(getDocument());
-    takeEnds(start, end);
 }
 
-bool MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {
+void MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {
     if (start == m_ends[0] && end == m_ends[1])
-        return false;
+        return;
     preTouch();
     for (const int each : {0, 1})
         if (!m_lastMeeting[each])
@@ -129,7 +129,6 @@ bool MEPCurve::takeEnds(const XYZ& start, const XYZ& end) {
     m_ends[0] = start;
     m_ends[1] = end;
     markAtomTouched(AtomType::Curve);
-    return true;
 }
 
 XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {
@@ -139,7 +138,7 @@ XYZ MEPCurve::getNearestPoint(const XYZ& point, bool* isBeyond) const {
     return m_ends[0] + std::clamp(along, 0.0, length) * getDirection();
 }
 
-void MEPCurve::transform(const Trf& trf) { setEnds(trf.mapPoint(m_ends[0]), trf.mapPoint(m_ends[1])); }
+void MEPCurve::transform(const Trf& trf) { takeEnds(trf.mapPoint(m_ends[0]), trf.mapPoint(m_ends[1])); }
 
 // A riser connected to the end is lengthened. If two of them meet and both storeys rise, the upper one leads.
 bool MEPCurve::isHeldAt(int end) const {
@@ -164,7 +163,7 @@ void MEPCurve::riseWithLevel(double way) {
     XYZ ends[] = {m_ends[0], m_ends[1]};
     for (const int end : {0, 1})
         ends[end].z = isHeldAt(end) ? getHeightOfJoined(end) : ends[end].z + way;
-    setEnds(ends[0], ends[1]);
+    takeEnds(ends[0], ends[1]);
 }
 
 Err MEPCurve::move(const double* vector, Arr<Atom>* atoms) {

@@ -37,6 +37,7 @@ public:
     XYZ getDirection() const;
     double getLength() const;
     void setEnds(XYZ start, XYZ end);
+    void takeEnds(const XYZ& start, const XYZ& end);  // to follow others; also possible in closed groups
     // The projection of a point onto the curve, or the closest end if the projection is beyond it; `isBeyond` is set in
     // that case.
     XYZ getNearestPoint(const XYZ& point, bool* isBeyond = nullptr) const;
@@ -44,6 +45,7 @@ public:
     ConnectorProfileType::Enum getProfile() const { return m_profile; }
     double getSize(int index) const { return m_size[index]; }  // twice the radius, or width and height
     void setProfile(ConnectorProfileType::Enum profile, double first, double second);
+    void takeProfileOf(const MEPCurve& other);  // also possible in closed groups
     void setSize(double first, double second);
     void offerSize(int end) const;  // to the connected element, whenever the size changes and when they are connected
 
@@ -102,7 +104,6 @@ protected:
     MEPCurve() = default;
 
 private:
-    bool takeEnds(const XYZ& start, const XYZ& end);
     void stretch(const double (&lengths)[2], const XYZ& across = XYZ());
     void pullEnd(int end, const XYZ& to, bool isJoining);
     bool isTornAt(int end) const;

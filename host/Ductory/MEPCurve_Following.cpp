@@ -273,7 +273,7 @@ void MEPCurve::stretch(const double (&lengths)[2], const XYZ& across) {
     double all[2];
     for (const int end : {0, 1})
         all[end] = getJoined(getEndConnector(end)) ? 0.0 : m_stretch[end] + lengths[end];
-    setEnds(m_ends[0] + across - lengths[0] * getDirection(), m_ends[1] + across + lengths[1] * getDirection());
+    takeEnds(m_ends[0] + across - lengths[0] * getDirection(), m_ends[1] + across + lengths[1] * getDirection());
     std::ranges::copy(all, m_stretch);
 }
 
@@ -352,7 +352,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const XYZ across = getTransverseMove(direction, way);
     ends[end] = to;
     if (m_domain == ConnectorDomainType::Electrical) {
-        setEnds(ends[0], ends[1]);
+        takeEnds(ends[0], ends[1]);
         return;
     }
     const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
@@ -383,7 +383,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     }
     if (isHeld && !m_turnedFrom)
         m_turnedFrom = direction;
-    setEnds(ends[0], ends[1]);
+    takeEnds(ends[0], ends[1]);
 }
 
 void MEPCurve::disconnectEnd(int end) {

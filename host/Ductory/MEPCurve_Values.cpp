@@ -5,7 +5,9 @@
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ductory/MEPCurve.h"
 #include "Ductory/MEPCurveParts.h"
+#include "Gathra/ElementGroup.h"
 #include "Ostrel/IsOneOf.h"
+#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -20,10 +22,34 @@
 
 void MEPCurve::setProfile(ConnectorProfileType::Enum profile, double first, double second) {
     const EarlierCalls::Whole call(getDocument());
+    const bool isSame = profile == m_profile && almostEqual(first, m_size[0]) && almostEqual(second, m_size[1]);
+    if (isSame || refuseChangeOfMember(*this))
+        return;
     preTouch();
     m_profile = profile;
     setSize(first, second);
 }
+
+void MEPCurve::takeProfileOf(const MEPCurve& other) {
+    preTouch();
+    m_profile = other.m_profile;
+    setSize(other.m_size[0], other.m_size[1]);
+}
+
+static void compareSizes(const RegisterSettings::Comparison& comparison, SettingNames* differing) {
+    const auto *other = asKindOf<const MEPCurve>(&comparison.other), *own = asKindOf<const MEPCurve>(&comparison.own);
+    if (own && other &&
+        (own->getProfile() != other->getProfile() || !almostEqual(own->getSize(0), other->getSize(0)) ||
+         !almostEqual(own->getSize(1), other->getSize(1))))
+        differing->insert(Setting::Size);
+}
+static void copySize(const Element& from, Element* to, SettingNames* names) {
+    const auto* own = asKindOf<const MEPCurve>(&from);
+    auto* curve = asKindOf<MEPCurve>(to);
+    if (own && curve && names->count(Setting::Size))
+        curve->takeProfileOf(*own);
+}
+static const RegisterSettings kSize(compareSizes, copySize);
 
 void MEPCurve::setSize(double first, double second) {
     if (almostEqual(first, m_size[0]) && almostEqual(second, m_size[1]))

@@ -83,7 +83,7 @@ void bring(Connector* copy, const XYZ& way, const XYZ& facing) {
     const int end = copy->connectorId().m_index;
     ends[end] = ends[end] + way;
     ends[1 - end] = ends[1 - end] + way - vecDot(way, facing) * facing;
-    branch->setEnds(ends[0], ends[1]);
+    branch->takeEnds(ends[0], ends[1]);
 }
 
 class ConnectCopy : public CallbackBeforeNextCall {

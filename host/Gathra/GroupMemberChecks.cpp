@@ -4,21 +4,29 @@
 // This applies to settings made by users (TovelDB/Copying/RegisterSettings.h), positions, and in-place content.
 // Elements outside the group that host or touch a member, such as adjacent walls, can differ for each group, and may
 // change the member in that group only.
+//
+// Copies in a row follow the first one except for their settings, so changes to their lines are refused, too, unless
+// the first one changes with them.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+#include "Replico/BaseArray.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -63,11 +71,12 @@ bool hasChangedSurroundings(const Element& member, const FormerElements& changed
     return false;
 }
 
-// Groups may differ in their phases and design options, and hosts outside a group may raise or move its members.
+// Groups may differ in their phases and design options. Hosts outside a group may raise or move its members, and pipes
+// may change the size of those that they are connected to.
 bool hasOtherSettings(const Element& before, const Element& now, bool wasLeftAlone) {
     SettingNames names = RegisterSettings::findDifferences({before, now, {}});
-    for (const ElementId id : {Setting::Phases, Setting::Option, FAMILY_LEVEL_PARAM, INSTANCE_ELEVATION_PARAM,
-                               FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM})
+    for (const ElementId id : {Setting::Phases, Setting::Option, Setting::Size, FAMILY_LEVEL_PARAM,
+                               INSTANCE_ELEVATION_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM})
         names.erase(id);
     if (!wasLeftAlone)
         names.erase(Setting::Position);
@@ -121,6 +130,45 @@ void checkOpenedMember(ADocument* doc) {
 }
 const RegisterCommitCheck kCheckOpenedMember(checkOpenedMember);
 
+kvo::Set<ElementId> findSurroundings(const Element& element) {
+    kvo::Set<ElementId> around;
+    element.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
+    return around;
+}
+
+// A copy can have settings that change its line, such as those of a slanted column. It may also be joined to other
+// elements than the first one, and follows these.
+bool mayHaveOwnLine(const Element& before, const Element& now, const FormerElements& changed) {
+    const kvo::Set<ElementId> around = findSurroundings(now);
+    return hasOtherSettings(before, now, false) || around != findSurroundings(before) ||
+           std::ranges::any_of(around, [&](ElementId other) { return changed.count(other) != 0; });
+}
+
+void checkCopies(ADocument* doc) {
+    const FormerElements changed = CommitRounds::getFormerElements(*doc);
+    kvo::Set<ElementId> moved;
+    for (const auto& [id, before] : changed)
+        if (const Element* now = before ? doc->getElement(id) : nullptr;
+            now && !now->isInAFamily() && !isHeldByGroup(*now) && hasOtherLine(*before, *now))
+            moved.insert(id);
+    if (moved.empty())
+        return;
+    for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass())) {
+        const auto* row = doc->getElementAs<BaseArray>(id);
+        if (!row || changed.count(id))
+            continue;
+        std::vector<const Element*> alone;
+        for (const ArrayCopy& copy : row->getCopies())
+            for (const auto& [original, twin] : copy.m_twins)
+                if (const Element* now = moved.count(twin) ? doc->getElement(twin) : nullptr;
+                    now && !mayHaveOwnLine(*findFormer(changed, *doc, twin), *now, changed))
+                    alone.push_back(now);
+        if (!alone.empty() && !row->areCopiesOutdated())
+            std::ranges::for_each(alone, [](const Element* twin) { refuseCopyOfArray(*twin); });
+    }
+}
+const RegisterCommitCheck kCheckCopies(checkCopies);
+
 }  // namespace
 
 bool refuseChangeOfMember(const Element& element) {
@@ -128,4 +176,12 @@ bool refuseChangeOfMember(const Element& element) {
         return false;
     element.getDocument()->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, {element.getId()})));
     return true;
+}
+
+bool refuseOwnOutline(const Element& element) {
+    if (element.isInAFamily())
+        return false;
+    const ElementId array = DLLAccess_Replico::getInstance().getArrayOfCopy(&element);
+    const auto* row = element.getDocument()->getElementAs<BaseArray>(array);
+    return refuseChangeOfMember(element) || (row && !row->areCopiesOutdated() && refuseCopyOfArray(element));
 }

@@ -1,5 +1,6 @@
 #include "Mullara/CurtainGridLine.h"
 
+#include "Gathra/ElementGroup.h"
 #include "Mullara/CGDriver.h"
 #include "Mullara/CurtainIds.h"
 #include "Mullara/GridMemberPasteHelper.h"
@@ -90,7 +91,7 @@ CurtainGridLine::CurtainGridLine(const HostObj* host, GridDirection::Enum direct
 CurtainGridLine* CurtainGridLine::create(HostObj* host, GridDirection::Enum direction, double distance) {
     CGDriver* driver = CGDriver::find(host->getDocument(), host->getId());
     Owner<CurtainGridLine> line(new CurtainGridLine(host, direction, distance));
-    if (!driver || !line->hasRoomAt(distance))
+    if (!driver || !line->hasRoomAt(distance) || refuseOwnOutline(*host))
         return nullptr;
     host->getDocument()->addElement(line.get());
     driver->addGridLine(line->getId());
@@ -123,6 +124,8 @@ Err CurtainGridLine::setDistance(double distance) {
         return Err_InvalidInput;
     if (distance == m_distance)
         return Err_Success;
+    if (refuseOwnOutline(*getDocument()->getElement(m_hostId)))
+        return Err_Forbidden;
     preTouch();
     m_distance = distance;
     markAtomTouched(AtomType::Curve);

@@ -3,6 +3,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Ostrel/ADDTable.h"
@@ -10,6 +11,7 @@
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -21,6 +23,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/PendingState.h"
+#include "Zonara/RoomPlan.h"
 #include "Zonara/RoomsWithin.h"
 #include "Zonara/WallsAround.h"
 
@@ -172,6 +175,19 @@ Err RoomElem::setHeight(double height) {
     return Err_Success;
 }
 
+static void compareHeights(const RegisterSettings::Comparison& comparison, SettingNames* differing) {
+    const auto *other = asKindOf<const RoomElem>(&comparison.other), *own = asKindOf<const RoomElem>(&comparison.own);
+    if (own && other && own->getHeight() != other->getHeight())
+        differing->insert(Setting::Height);
+}
+static void copyHeight(const Element& from, Element* to, SettingNames* names) {
+    const auto* own = asKindOf<const RoomElem>(&from);
+    auto* room = asKindOf<RoomElem>(to);
+    if (own && room && names->count(Setting::Height))
+        room->setHeight(own->getHeight());
+}
+static const RegisterSettings kHeight(compareHeights, copyHeight);
+
 double RoomElem::getBase() const { return m_oOutline ? m_oOutline->getCurve(0)->getEnd(0).z : 0.0; }
 
 bool RoomElem::hasOutlineOf(const RoomElem& other) const {
@@ -190,6 +206,11 @@ bool RoomElem::hasOutlineOf(const RoomElem& other) const {
 
 bool RoomElem::setOutline(Owner<CurveLoop> outline) {
     const EarlierCalls::Whole call(getDocument());
+    const bool isSame = outline && m_oOutline && areAlike(*outline, *m_oOutline, kVecTolerance);
+    return (isSame || !refuseOwnOutline(*this)) && takeOutline(std::move(outline));
+}
+
+bool RoomElem::takeOutline(Owner<CurveLoop> outline) {
     if (!followWalls(std::move(outline)))
         return false;
     m_wallsWhenDrawn = std::make_shared<WallsAround>(*this);

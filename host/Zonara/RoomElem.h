@@ -26,6 +26,7 @@ public:
     const CurveLoop& getOutline() const { return *m_oOutline; }
     bool hasOutlineOf(const RoomElem& other) const;  // at any height
     bool setOutline(Owner<CurveLoop> outline);       // false, without changes, if the outline has no horizontal area
+    bool takeOutline(Owner<CurveLoop> outline);      // the same, also for copies in a row
     // Only available if the outline was drawn in the current transaction and not moved since; otherwise null.
     const WallsAround* getWallsWhenDrawn() const { return m_wallsWhenDrawn.get(); }
     // Like setOutline, but keeps the walls stored when the room was drawn.

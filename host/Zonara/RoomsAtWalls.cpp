@@ -327,7 +327,7 @@ void fitCopies(ADocument* doc, const FormerElements& former, const ChangedWalls&
             continue;
         const Owner<CurveLoop> outline = room->getOutline().copy();
         const Outline place = getPlace(*outline, room->getHeight());
-        room->setOutline(makePlan(*room, *outline, place, changed, Walls::All).makeOutlineAtFaces());
+        room->takeOutline(makePlan(*room, *outline, place, changed, Walls::All).makeOutlineAtFaces());
     }
 }
 
@@ -346,7 +346,7 @@ void followWalls(ADocument* doc) {
             following.push_back(room);
     for (RoomElem* room : following) {
         Owner<CurveLoop>& outline = outlines.at(room->getId());
-        isHeldByGroup(*room) ? room->followWalls(std::move(outline)) : room->setOutline(std::move(outline));
+        isHeldByGroup(*room) ? room->followWalls(std::move(outline)) : room->takeOutline(std::move(outline));
     }
 }
 

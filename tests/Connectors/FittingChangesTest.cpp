@@ -1,6 +1,7 @@
 // A selected fitting can be rotated, or gain or lose a branch. The connected elements stay in place.
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/DLLAccess_Ductory.h"
+#include "Gathra/ElementGroup.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -267,6 +268,12 @@ TEST_F(FittingChangesTest, PipesFitThemselvesToArmsOfAnotherLength) {
     for (const Connector* end : {p->getEndConnector(1), q->getEndConnector(0)})
         EXPECT_EQ(end->getAllRefs().size(), 1);
     expectSamePlacesInFile(doc);
+
+    // Also in a closed group.
+    change([&] { ElementGroup::create(&doc, {p->getId(), q->getId()}, "Pipes")->place(Trf::translation({0, 20, 0})); });
+    EXPECT_EQ(change([&] { systems.upgradeFitting(&doc, fitting->getId(), 0); }), Err_Success);
+    EXPECT_POINT(p->getEnd(1), {8, 0, 0});
+    EXPECT_POINT(q->getEnd(0), {10, 3, 0});
 }
 
 // In plan they share one control, whose commands depend on the connectors that are still free.

@@ -13,6 +13,8 @@
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kitwise/Assembly.h"
+#include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainHostAttr.h"
 #include "Ostrel/Outline.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -820,6 +822,89 @@ TEST_F(RepeatedFlatsTest, RepeatedButtressesStayJoinedToTheirWalls) {
     EXPECT_NEAR(volumeOfAll(twinOf(buttress)), 2, 1e-6);
 }
 
+TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines) {
+    VWall *wall = drawWall({0, 0, 0}, {8, 0, 0}), *front = nullptr;
+    MEPCurve* pipe = nullptr;
+    RoomElem* room = nullptr;
+    BaseArray* row = nullptr;
+    must([&] {
+        pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 3, 1}, {8, 3, 1}));
+        room = RoomElem::create(&doc, makePolygon({{0, 5, 0}, {8, 5, 0}, {8, 9, 0}, {0, 9, 0}}), 8);
+        const ElementId glass = draw(new CurtainHostAttr(&doc, OST_Walls))->getId();
+        front = makeNewWall(WallClass::Basic, &doc, GLine({0, 12, 0}, {8, 12, 0}), glass, floor->getId(), 9);
+        row = BaseArray::create(&doc, {wall->getId(), pipe->getId(), room->getId(), front->getId()},
+                                Trf::translation({0, 20, 0}), 2);
+    });
+    const auto getCopy = [&]<class T>(const T* first) {
+        return doc.getElementAs<T>(row->getCopies()[0].m_twins.at(first->getId()));
+    };
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"wall",
+         [&] {
+             getCopy(wall)->getCurveDriverForWrite()->setLineEnd(getCopy(wall), 1, {9, 20, 0});
+         }},
+        {"pipe",
+         [&] {
+             getCopy(pipe)->setEnds({0, 23, 1}, {9, 23, 1});
+         }},
+        {"room",
+         [&] {
+             getCopy(room)->setOutline(makePolygon({{0, 25, 0}, {7, 25, 0}, {7, 29, 0}, {0, 29, 0}}));
+         }},
+        {"grid", [&] { CurtainGridLine::create(getCopy(front), GridDirection::Upright, 4); }},
+    };
+    for (const auto& [name, work] : edits) {
+        EXPECT_NE(change(work), Err_Success) << name;
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("follow the first one")) << name;
+    }
+    must([&] {
+        getCopy(pipe)->setProfile(ConnectorProfileType::Round, 0.5, 0.5);
+        getCopy(room)->setHeight(6);
+    });
+    must([&] {
+        pipe->setEnds({0, 3, 1}, {7, 3, 1});
+        room->setOutline(makePolygon({{0, 5, 0}, {7, 5, 0}, {7, 9, 0}, {0, 9, 0}}));
+    });
+    EXPECT_NEAR(getCopy(pipe)->getLength(), 7, 1e-9);
+    EXPECT_EQ(getCopy(pipe)->getSize(0), 0.5);
+    EXPECT_NEAR(getCopy(room)->getOutlineArea(), 28, 1e-9);
+    EXPECT_EQ(getCopy(room)->getHeight(), 6);
+}
+
+TEST_F(RepeatedFlatsTest, AWholeRowCanGetNewLinesAndOutlinesAtOnce) {
+    const VWall* wall = drawWall({0, 0, 0}, {8, 0, 0});
+    BaseArray* row = nullptr;
+    must([&] {
+        const Element* pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 3, 1}, {8, 3, 1}));
+        const Element* room = RoomElem::create(&doc, makePolygon({{0, 5, 0}, {8, 5, 0}, {8, 9, 0}, {0, 9, 0}}), 8);
+        row = BaseArray::create(&doc, {wall->getId(), pipe->getId(), room->getId()}, Trf::translation({0, 20, 0}), 3);
+    });
+    const std::function<void(int)> edits[] = {
+        [&](int i) {
+            Element* each = doc.getElement(row->getMember(i)[0]);
+            each->getCurveDriverForWrite()->setLineEnd(each, 1, {9, 20.0 * i, 0});
+        },
+        [&](int i) {
+            doc.getElementAs<MEPCurve>(row->getMember(i)[1])->setEnds({0, 20.0 * i + 3, 1}, {9, 20.0 * i + 3, 1});
+        },
+        [&](int i) {
+            const double low = 20.0 * i + 5, high = low + 4;
+            doc.getElementAs<RoomElem>(row->getMember(i)[2])
+                ->setOutline(makePolygon({{0, low, 0}, {9, low, 0}, {9, high, 0}, {0, high, 0}}));
+        },
+    };
+    for (const auto& edit : edits)
+        must([&] {
+            for (int i = 0; i < 3; ++i)
+                edit(i);
+        });
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(widthOf(doc.getElement(row->getMember(i)[0])), 9, 1e-6) << i;
+        EXPECT_NEAR(doc.getElementAs<MEPCurve>(row->getMember(i)[1])->getLength(), 9, 1e-6) << i;
+        EXPECT_NEAR(doc.getElementAs<RoomElem>(row->getMember(i)[2])->getOutlineArea(), 36, 1e-6) << i;
+    }
+}
+
 TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     const FamilySymbol *desks = addDesk(), *benches = addBench(),
                        *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
@@ -829,17 +914,27 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     FamilyInstance *door = placeIn(doors, {3, 0, 0}, wall), *bench = place(benches, {12, 0, 0});
     Ceiling* ceiling = nullptr;
     BaseArray* row = nullptr;
+    MEPCurve* pipe = nullptr;
+    RoomElem* room = nullptr;
+    VWall* front = nullptr;
+    CurtainGridLine* line = nullptr;
     const Level* upper = nullptr;
     must([&] {
+        pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {1, 1, 1}, {9, 1, 1}));
+        room = RoomElem::create(&doc, makePolygon({{1, 1, 0}, {9, 1, 0}, {9, 4, 0}, {1, 4, 0}}), 8);
+        const ElementId glass = draw(new CurtainHostAttr(&doc, OST_Walls))->getId();
+        front = makeNewWall(WallClass::Basic, &doc, GLine({20, 0, 0}, {32, 0, 0}), glass, floor->getId(), 9);
+        line = CurtainGridLine::create(front, GridDirection::Upright, 4);
         upper = addLevel(10);
         autoJoin(&doc, true, {});
         row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({0, 2, 0}), 2);
         ceiling = Ceiling::create(&doc, wall->getTypeId(),
                                   addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 5, 0}, {0, 5, 0}}));
-        first = ElementGroup::create(&doc,
-                                     {desk->getId(), wall->getId(), other->getId(), corner->getId(), side->getId(),
-                                      door->getId(), ceiling->getId(), row->getId()},
-                                     "Flat");
+        first = ElementGroup::create(
+            &doc,
+            {desk->getId(), wall->getId(), other->getId(), corner->getId(), side->getId(), pipe->getId(), room->getId(),
+             front->getId(), door->getId(), ceiling->getId(), row->getId()},
+            "Flat");
         second = first->place(Trf::translation({0, 20, 0}));
     });
     const std::pair<const char*, std::function<void()>> edits[] = {
@@ -871,6 +966,18 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
          [&] {
              corner->getCurveDriverForWrite()->setLineEnd(corner, 1, {12, 9, 0});
          }},
+        {"end of a pipe",
+         [&] {
+             pipe->setEnds({1, 1, 1}, {7, 1, 1});
+         }},
+        {"size of a pipe", [&] { pipe->setProfile(ConnectorProfileType::Round, 0.2, 0.2); }},
+        {"outline of a room",
+         [&] {
+             room->setOutline(makePolygon({{1, 1, 0}, {6, 1, 0}, {6, 4, 0}, {1, 4, 0}}));
+         }},
+        {"height of a room", [&] { room->setHeight(7); }},
+        {"grid line of a front", [&] { line->setDistance(6); }},
+        {"another grid line", [&] { CurtainGridLine::create(front, GridDirection::Upright, 9); }},
         {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
         {"type", [&] { Drawing::changeType(desk, benches->getId()); }},
         {"host", [&] { door->changeHost(other->getId(), 5); }},
@@ -891,11 +998,14 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
         EXPECT_NE(change(work), Err_Success) << name;
         EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Edit the group")) << name;
     }
+    must([&] { pipe->setProfile(pipe->getProfile(), pipe->getSize(0), pipe->getSize(1)); });  // changes nothing
     for (const auto& [name, work] : edits)
         modify(work);
     EXPECT_EQ(twinOf(desk)->getTypeId(), benches->getId());
     EXPECT_EQ(twinOf(door)->getHostId(), twinOf(other)->getId());
     EXPECT_EQ(twinOf(wall)->getHeight(), 7);
+    EXPECT_NEAR(twinOf(pipe)->getLength(), 6, 1e-9);
+    EXPECT_EQ(twinOf(room)->getHeight(), 7);
     EXPECT_NEAR(lowOf(doc.getElement(twinOf(row)->getMember(2)[0])).y, 25, 1e-6);
 
     // If it were removed, there would be two desks after the next change. A new one would be deleted with it.

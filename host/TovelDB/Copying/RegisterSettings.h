@@ -14,7 +14,8 @@ using SettingNames = kvo::Set<ElementId>;
 namespace Setting {
 inline constexpr ElementId Type{-2}, Host{-3}, Phases{-4}, Position{-5}, FlippedX{-6}, FlippedY{-7}, StartJoin{-8},
     EndJoin{-9}, Height{-10},  // of a wall, or of a slab above its level
-    Option{-11};               // design option
+    Option{-11},               // design option
+    Size{-12};                 // of a pipe, duct or tray
 }
 
 class RegisterSettings : public Registered<RegisterSettings> {

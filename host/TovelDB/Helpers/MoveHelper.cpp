@@ -97,15 +97,6 @@ constexpr FailureDefinitionId kCopyFollows{"F01D9526-79AB-41F7-9F43-44DBC2DF1313
 const RegisterFailureDefinition kDefinition =
     defineFailure(kCopyFollows, FailureSeverity::Error, {"String_Replico_CopyFollows", 60604});
 
-// Copies in an array can't be moved individually; the next change to the first member would move them back.
-Err refuseCopyOfArray(const Element& element, const kvo::Set<ElementId>& moved) {
-    const ElementId array = DLLAccess_Replico::getInstance().getArrayOfCopy(&element);
-    if (!array.isValid() || moved.count(array))
-        return Err_Success;
-    element.getDocument()->postError(Owner<FailureMessage>(new FailureMessage(kCopyFollows, {element.getId()})));
-    return Err_Forbidden;
-}
-
 // Whether the part moves with its component, or with the component's host.
 bool followsSuperComponent(const Element& part, const MovePickPredicate& moved, const SuppressGenTrfArgs& args) {
     return isAnySuperComponent(part, [&](const Element& whole) {
@@ -322,6 +313,15 @@ Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Pl
     return moveAllOrNone(doc, atoms, [&] {
         return mirrorAll(doc, ids, args, mirrored, atoms, mirror, [&](ElementId id) { all.append(id); });
     });
+}
+
+// Copies in an array can't be moved individually; the next change to the first member would move them back.
+Err refuseCopyOfArray(const Element& element, const kvo::Set<ElementId>& moved) {
+    const ElementId array = DLLAccess_Replico::getInstance().getArrayOfCopy(&element);
+    if (!array.isValid() || moved.count(array))
+        return Err_Success;
+    element.getDocument()->postError(Owner<FailureMessage>(new FailureMessage(kCopyFollows, {element.getId()})));
+    return Err_Forbidden;
 }
 
 Err refuseToMoveAlone(const Element& element) {

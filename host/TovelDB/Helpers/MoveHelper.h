@@ -150,3 +150,5 @@ Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& ids, const Plane& 
 // For code that moves a single element without its helper: Err_Success unless the element is held by a pin, a group, an
 // array or its component. If the reason isn't obvious, a warning explains it.
 Err refuseToMoveAlone(const Element& element);
+// Err_Forbidden, with an error, for a copy in an array that isn't among the moved elements.
+Err refuseCopyOfArray(const Element& element, const kvo::Set<ElementId>& moved = {});
