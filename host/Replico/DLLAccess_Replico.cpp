@@ -4,6 +4,7 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
 
@@ -15,7 +16,10 @@ public:
     bool isArray(const Element* element) const override { return asKindOf<BaseArray>(element) != nullptr; }
     ElementId getArrayOfCopy(const Element* element) const override {
         const ADocument* doc = element->getDocument();
-        for (ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass()))
+        const ARuntimeClass* arrays = BaseArray::s_GetARunTimeClass();
+        if (doc->getElementTable().getIds(arrays).empty())
+            return ElementId();
+        for (const ElementId id : ElemDepFunctions::getUsers(doc, element->getId(), arrays))
             if (doc->getElementAs<BaseArray>(id)->hasCopy(element->getId()))
                 return id;
         return ElementId();
