@@ -90,7 +90,6 @@ public:
 
     // If `position` is valid, a new branch is required opposite that connector. Unconnected connectors may be anywhere.
     Err exec(PartType::Enum wanted, int position) {
-        const EarlierCalls::Whole call(m_doc);
         regenerate();  // so that rolling back a test doesn't revert pending changes
         for (const Connector* connector : getConnectors().getConnectors(ConnectorType::MaskPhysical))
             if (const std::optional<Opening> opening = Opening::read(connector); opening && !opening->joined.empty())
@@ -233,6 +232,7 @@ PartType::Enum getPartType(const ADocument* doc, const Element* fitting) {
 }  // namespace
 
 Err DLLAccess_Ductory::upgradeFitting(ADocument* doc, ElementId id, int position) {
+    const EarlierCalls::Whole call(doc);
     Element* fitting = doc->getElement(id);
     if (!fitting || !fitting->getConnectorManager())
         return Err_InvalidInput;
@@ -243,6 +243,7 @@ Err DLLAccess_Ductory::upgradeFitting(ADocument* doc, ElementId id, int position
 }
 
 Err DLLAccess_Ductory::downgradeFitting(ADocument* doc, Element* fitting) {
+    const EarlierCalls::Whole call(doc);
     if (!fitting || !fitting->getConnectorManager())
         return Err_InvalidInput;
     const PartType::Enum part = getPartType(doc, fitting);

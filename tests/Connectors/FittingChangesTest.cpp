@@ -274,6 +274,12 @@ TEST_F(FittingChangesTest, PipesFitThemselvesToArmsOfAnotherLength) {
     EXPECT_EQ(change([&] { systems.upgradeFitting(&doc, fitting->getId(), 0); }), Err_Success);
     EXPECT_POINT(p->getEnd(1), {8, 0, 0});
     EXPECT_POINT(q->getEnd(0), {10, 3, 0});
+    undo();
+    change([&] {
+        EXPECT_EQ(systems.upgradeFitting(&doc, fitting->getId(), 0), Err_Success);
+        EXPECT_EQ(systems.downgradeFitting(&doc, fitting), Err_Success);
+    });
+    EXPECT_POINT(p->getEnd(1), {9, 0, 0});
 }
 
 // In plan they share one control, whose commands depend on the connectors that are still free.
