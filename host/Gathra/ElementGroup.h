@@ -76,6 +76,7 @@ public:
     Trf getPlace() const { return getPlaceOn(m_levelId, m_place); }  // from the first group of the type to this one
     Arr<ElementGroup*> findGroupsOfType() const;                     // all groups of the same type, including this one
     bool isInSeveralPlaces() const { return findGroupsOfType().size() > 1; }
+    bool hasOnlyLostMembersSince(const ElementGroup& before) const;
 
     // Between these calls, members may be changed, added and deleted; then the other groups of the type are updated.
     // Both calls must be balanced, otherwise they are refused. If another group of the type is open, the first one

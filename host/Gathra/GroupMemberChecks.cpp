@@ -10,6 +10,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Replico/BaseArray.h"
@@ -18,6 +19,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -31,17 +33,23 @@
 namespace {
 
 // For walls, beams, ledges and points.
+XYZ getPointOf(const Element& element, double place) {
+    const CurveDriver* driver = element.getCurveDriver();
+    const auto* point = asKindOf<const PointElement>(&element);
+    return driver && driver->getCurve() ? driver->getCurve()->getPoint(place) : point ? point->getPosition() : XYZ();
+}
 bool hasOtherLine(const Element& before, const Element& now) {
-    const auto getPoint = [](const Element& element, double place) {
-        const CurveDriver* driver = element.getCurveDriver();
-        const auto* point = asKindOf<const PointElement>(&element);
-        return driver && driver->getCurve() ? driver->getCurve()->getPoint(place)
-               : point                      ? point->getPosition()
-                                            : XYZ();
-    };
     return std::ranges::any_of(std::initializer_list<double>{0.0, 0.5, 1.0}, [&](double place) {
-        return !vecAlmostEqual(getPoint(before, place), getPoint(now, place));
+        return !vecAlmostEqual(getPointOf(before, place), getPointOf(now, place));
     });
+}
+// In plan. Settings can reverse a line or change its height, but don't move its centre.
+bool hasOtherCentre(const Element& before, const Element& now) {
+    const auto getCentre = [](const Element& element) {  // only slanted columns have a line
+        const auto* instance = element.getCurveDriver() ? nullptr : asKindOf<const Instance>(&element);
+        return instance ? instance->getTrf().getOrigin() : getPointOf(element, 0.5);
+    };
+    return vecDist2d(getCentre(before), getCentre(now)) > kVecTolerance;
 }
 
 constexpr FailureDefinitionId kMembersAreAlike{"5C7D3F0E-2A6B-4E0B-8C1D-60B3A95E7F14"};
@@ -50,6 +58,14 @@ const RegisterFailureDefinition kDefinition =
 constexpr FailureDefinitionId kIsInOther{"81420FB9-D4C3-467E-A1ED-91F2D510354A"};
 const RegisterFailureDefinition kIsInOtherDefinition =
     defineFailure(kIsInOther, FailureSeverity::Error, ResourceId("String_Gathra_IsInOther"));
+
+// Not if it has only lost members, for instance with their wall: the others must stay as they are.
+bool hasGroupChanged(const ADocument& doc, ElementId groupId, const FormerElements& changed) {
+    const auto* group = doc.getElementAs<ElementGroup>(groupId);
+    const Element* const* before = kvo::find(changed, groupId);
+    return before && (!*before || !group || changed.count(group->getTypeId()) ||
+                      !group->hasOnlyLostMembersSince(static_cast<const ElementGroup&>(**before)));
+}
 
 // Whether an element outside the group has changed that hosts or touches the member, or another one that does so.
 bool hasChangedSurroundings(const Element& member, const FormerElements& changed) {
@@ -63,6 +79,8 @@ bool hasChangedSurroundings(const Element& member, const FormerElements& changed
             if (!changed.count(id) || !known.insert(id).second)
                 continue;
             const Element* other = doc.getElement(id);
+            if (asKindOf<const ElementGroup>(other) && !hasGroupChanged(doc, id, changed))
+                continue;
             if (!other || getOutermostGroupId(*other) != getOutermostGroupId(member))
                 return true;
             members.push_back(id);
@@ -99,6 +117,12 @@ bool wasDissolvedInside(const ADocument& doc, const ElementGroup& inner) {
            std::ranges::all_of(inner.getMembers(), [&](const auto& member) { return doc.getElement(member.second); });
 }
 
+kvo::Set<ElementId> findSurroundings(const Element& element) {
+    kvo::Set<ElementId> around;
+    element.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
+    return around;
+}
+
 void checkMembers(ADocument* doc) {
     const FormerElements changed = CommitRounds::getFormerElements(*doc);
     kvo::Set<ElementId> unlike, around;
@@ -108,10 +132,12 @@ void checkMembers(ADocument* doc) {
             inner && !member && wasDissolvedInside(*doc, *inner))
             around.insert(inner->getGroupId());
         const bool wasMember = before && member && before->getGroupId() == member->getGroupId();
-        if (!wasMember || !isHeldByGroup(*member) || member->isInAFamily() || changed.count(member->getGroupId()) ||
-            mayChangeAlone(*before, *member))
+        if (!wasMember || !isHeldByGroup(*member) || member->isInAFamily() ||
+            hasGroupChanged(*doc, member->getGroupId(), changed) || mayChangeAlone(*before, *member))
             continue;
-        const bool wasLeftAlone = !hasChangedSurroundings(*member, changed);
+        const bool wasLeftAlone =
+            !hasChangedSurroundings(*member, changed) &&
+            (!changed.count(member->getGroupId()) || findSurroundings(*before) == findSurroundings(*member));
         if (hasOtherSettings(*before, *member, wasLeftAlone) || (wasLeftAlone && hasOtherLine(*before, *member)))
             unlike.insert(id);
     }
@@ -130,17 +156,19 @@ void checkOpenedMember(ADocument* doc) {
 }
 const RegisterCommitCheck kCheckOpenedMember(checkOpenedMember);
 
-kvo::Set<ElementId> findSurroundings(const Element& element) {
-    kvo::Set<ElementId> around;
-    element.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
-    return around;
-}
-
 // A copy can have settings that change its line, such as those of a slanted column. It may also be joined to other
 // elements than the first one, and follows these.
 bool mayHaveOwnLine(const Element& before, const Element& now, const FormerElements& changed) {
-    const kvo::Set<ElementId> around = findSurroundings(now);
-    return hasOtherSettings(before, now, false) || around != findSurroundings(before) ||
+    const ADocument& doc = *now.getDocument();
+    const auto findNeighbours = [&](const Element& copy) {
+        kvo::Set<ElementId> around = findSurroundings(copy);
+        std::erase_if(around, [&](ElementId id) {
+            return doc.getElementAs<ElementType>(id) || findFormer<ElementType>(changed, doc, id);
+        });
+        return around;
+    };
+    const kvo::Set<ElementId> around = findNeighbours(now);
+    return (hasOtherSettings(before, now, false) && !hasOtherCentre(before, now)) || around != findNeighbours(before) ||
            std::ranges::any_of(around, [&](ElementId other) { return changed.count(other) != 0; });
 }
 
@@ -154,14 +182,16 @@ void checkCopies(ADocument* doc) {
     if (moved.empty())
         return;
     for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass())) {
-        const auto* row = doc->getElementAs<BaseArray>(id);
-        if (!row || changed.count(id))
+        const auto *row = doc->getElementAs<BaseArray>(id), *before = findFormer<BaseArray>(changed, *doc, id);
+        if (!row || !before || !before->getStep().isEqual(row->getStep()))
             continue;
+        // The row also changes when settings of a copy do.
         std::vector<const Element*> alone;
         for (const ArrayCopy& copy : row->getCopies())
             for (const auto& [original, twin] : copy.m_twins)
                 if (const Element* now = moved.count(twin) ? doc->getElement(twin) : nullptr;
-                    now && !mayHaveOwnLine(*findFormer(changed, *doc, twin), *now, changed))
+                    now && !(changed.count(id) && changed.count(original)) &&
+                    !mayHaveOwnLine(*findFormer(changed, *doc, twin), *now, changed))
                     alone.push_back(now);
         if (!alone.empty() && !row->areCopiesOutdated())
             std::ranges::for_each(alone, [](const Element* twin) { refuseCopyOfArray(*twin); });

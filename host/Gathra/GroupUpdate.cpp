@@ -437,6 +437,13 @@ constexpr FailureDefinitionId kOtherIsOpen{"10728CD0-8BFF-4340-976F-67734894D9B9
 static const RegisterFailureDefinition kOtherIsOpenDefinition =
     defineFailure(kOtherIsOpen, FailureSeverity::Error, ResourceId("String_Gathra_OtherIsOpen"));
 
+bool ElementGroup::hasOnlyLostMembersSince(const ElementGroup& before) const {
+    return m_members.size() < before.m_members.size() && m_levelId == before.m_levelId &&
+           m_place.isEqual(before.m_place) && std::ranges::all_of(m_members, [&](const auto& member) {
+               return before.m_members.count(member.first) != 0;
+           });
+}
+
 // All groups of the same type, including this one.
 Arr<ElementGroup*> ElementGroup::findGroupsOfType() const {
     Arr<ElementGroup*> groups;

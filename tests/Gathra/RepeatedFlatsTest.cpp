@@ -843,6 +843,11 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
          [&] {
              getCopy(wall)->getCurveDriverForWrite()->setLineEnd(getCopy(wall), 1, {9, 20, 0});
          }},
+        {"wall of another height",
+         [&] {
+             getCopy(wall)->setHeight(5);
+             getCopy(wall)->getCurveDriverForWrite()->setLineEnd(getCopy(wall), 1, {9, 20, 0});
+         }},
         {"pipe",
          [&] {
              getCopy(pipe)->setEnds({0, 23, 1}, {9, 23, 1});
@@ -978,6 +983,7 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
         {"height of a room", [&] { room->setHeight(7); }},
         {"grid line of a front", [&] { line->setDistance(6); }},
         {"another grid line", [&] { CurtainGridLine::create(front, GridDirection::Upright, 9); }},
+        {"solid wall instead of a front", [&] { Drawing::changeType(front, wall->getTypeId()); }},
         {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
         {"type", [&] { Drawing::changeType(desk, benches->getId()); }},
         {"host", [&] { door->changeHost(other->getId(), 5); }},
