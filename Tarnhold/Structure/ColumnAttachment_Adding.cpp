@@ -197,7 +197,7 @@ Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* c
     const ColumnAttachmentJustification::Enum justification = model->m_justification;
     const double offset = model->m_attachOffset;
     removeColumnAttachment(column, end);
-    addColumnAttachment(doc, column, target, end, cutStyle, justification, offset);
+    addColumnAttachment_(doc, column, target, end, cutStyle, justification, offset);
     return Err_Success;
 }
 

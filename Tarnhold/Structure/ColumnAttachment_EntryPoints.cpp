@@ -1,5 +1,6 @@
 // The operations called by other modules: each checks its arguments, then calls the function of the same name with a
 // trailing underscore.
+#include "Gathra/ElementGroup.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/EntryPoint.h"
 #include "Ostrel/Exceptions.h"
@@ -62,8 +63,10 @@ void ColumnAttachment::addColumnAttachment(ADocument* doc, FamilyInstance* colum
                                 "column already has an attachment at its base or top as specified by baseOrTop.");
     ep.check<ArgumentException>(__LINE__, isNotAttachedTo(column, target), "target",
                                 "column already has an attachment to target.");
-    ep.translate(
-        [&] { addColumnAttachment_(doc, column, target, baseOrTop, cutColumnStyle, justification, attachOffset); });
+    ep.translate([&] {
+        if (!refuseOwnOutline(*column))
+            addColumnAttachment_(doc, column, target, baseOrTop, cutColumnStyle, justification, attachOffset);
+    });
 }
 
 void ColumnAttachment::removeColumnAttachment(FamilyInstance* column, int baseOrTop) {

@@ -2,6 +2,7 @@
 
 #include "Formex/Plane.h"
 #include "Formex/TrfRange.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
@@ -88,7 +89,7 @@ Assembly* Assembly::create(ADocument* doc, const Arr<ElementId>& ids) {
 }
 
 bool Assembly::addMember(ElementId id) {
-    if (!canBeMember(getDocument(), id))
+    if (!canBeMember(getDocument(), id) || refuseOwnOutline(*this))
         return false;
     preTouch();
     m_memberIds.insert(id);
@@ -98,7 +99,7 @@ bool Assembly::addMember(ElementId id) {
 }
 
 bool Assembly::removeMember(ElementId id) {
-    if (!m_memberIds.count(id) || m_memberIds.size() == 1)
+    if (!m_memberIds.count(id) || m_memberIds.size() == 1 || refuseOwnOutline(*this))
         return false;
     preTouch();
     m_memberIds.erase(id);

@@ -1,5 +1,6 @@
 // A panel can be replaced with an ordinary wall that fills the cell. The panel is kept, but hidden, and visible again
 // when the wall is deleted. The wall follows the cell, and its inserts follow the wall.
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Mullara/CGDriver.h"
 #include "Ostrel/VecOps.h"
@@ -61,6 +62,8 @@ Err CGDriver::fillCellWithWall(const GridPlace& place, const HostObjAttr* wallTy
             doc->deleteElementAndChildren(formerId);
         return Err_Success;
     }
+    if (refuseOwnOutline(*getHost()))
+        return Err_Forbidden;
     if (Element* former = doc->getElement(formerId))
         return former->changeTypeIdInternal(wallType->getId(), nullptr, false);
     VWall* wall = getSeat(place, &seat) ? makeNewWall(WallClass::Basic, doc, GLine(seat.start, seat.end),

@@ -1,5 +1,6 @@
 #include "Replico/DLLAccess_Replico.h"
 
+#include "Kernova/Forms/Opening.h"
 #include "Ostrel/StdMessage.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
@@ -23,6 +24,15 @@ public:
             if (doc->getElementAs<BaseArray>(id)->hasCopy(element->getId()))
                 return id;
         return ElementId();
+    }
+    bool restores(const Element* copy, const kvo::Set<ElementId>& deleted) const override {
+        const auto* array = copy->getDocument()->getElementAs<BaseArray>(getArrayOfCopy(copy));
+        for (int i = 1; array && !array->isInAFamily() && i < array->getCount(); ++i)
+            for (const auto& [original, twin] : array->getCopies()[i - 1].m_twins)
+                if (twin == copy->getId())
+                    return !array->getMember(0).contains(original) && !asKindOf<Opening>(copy) &&
+                           std::ranges::none_of(array->getMember(i), [&](ElementId id) { return deleted.count(id); });
+        return false;
     }
     void addArraysOf(const ADocument* doc, kvo::Set<ElementId>* elements) const override {
         for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass())) {

@@ -1,5 +1,6 @@
 #include "Stepwell/Railing.h"
 
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/Instance.h"
@@ -46,7 +47,7 @@ Railing* Railing::create(ADocument* doc, const BaseRailingSym* type, ElementId h
     railing->m_hostId = hostId;
     railing->m_isCarried = true;
     railing->setAssocLevelId_Internal(levelId);
-    if (railing->setEnds(start, end))
+    if (railing->moveEnds(start, end))
         return nullptr;
     railing->m_isMirrored = false;  // regardless of its floor
     doc->addElement(railing.get());
@@ -56,6 +57,10 @@ Railing* Railing::create(ADocument* doc, const BaseRailingSym* type, ElementId h
 const BaseRailingSym* Railing::getType() const { return getDocument()->getElementAs<BaseRailingSym>(getTypeId()); }
 
 Err Railing::setEnds(const XYZ& start, const XYZ& end) {
+    return refuseOwnOutline(*this) ? Err_Forbidden : moveEnds(start, end);
+}
+
+Err Railing::moveEnds(const XYZ& start, const XYZ& end) {
     const XYZ from(start.x, start.y, 0.0), to(end.x, end.y, 0.0);
     const BaseRailingSym* type = getType();
     if (!DoubleValidation::isPoint_(from) || !DoubleValidation::isPoint_(to) || vecDist(from, to) < 0.01 ||
@@ -72,7 +77,7 @@ Err Railing::setEnds(const XYZ& start, const XYZ& end) {
 }
 
 Err Railing::transformPlan(const Trf& trf) {
-    const Err err = setEnds(trf.mapPoint(getStart()), trf.mapPoint(getEnd()));
+    const Err err = moveEnds(trf.mapPoint(getStart()), trf.mapPoint(getEnd()));
     if (!err && trf.det() < 0.0)
         m_isMirrored = !m_isMirrored;
     return err;

@@ -1,5 +1,6 @@
 #include "Trussel/BeamSystem.h"
 
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
@@ -57,6 +58,8 @@ Err BeamSystem::setLayout(const XYZ& from, const XYZ& along, const XYZ& across, 
 }
 
 Err BeamSystem::setCorners(const XYZ& from, const XYZ& to) {
+    if (refuseOwnOutline(*this))
+        return Err_Forbidden;
     XYZ way = m_along;
     if (vecUnit(&way))
         return Err_InvalidInput;
@@ -73,6 +76,8 @@ Err BeamSystem::setCorners(const XYZ& from, const XYZ& to) {
 }
 
 Err BeamSystem::setDirection(const XYZ& direction) {
+    if (refuseOwnOutline(*this))
+        return Err_Forbidden;
     XYZ way = inPlan(direction);
     if (vecUnit(&way))
         return Err_InvalidInput;
@@ -86,6 +91,8 @@ Err BeamSystem::setDirection(const XYZ& direction) {
 }
 
 Err BeamSystem::setSpacing(double spacing) {
+    if (refuseOwnOutline(*this))
+        return Err_Forbidden;
     if (const Err err = setLayout(m_from, m_along, m_across, spacing))
         return err;
     leaveFormerPlaces();

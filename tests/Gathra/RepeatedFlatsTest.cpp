@@ -24,6 +24,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -37,6 +38,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
+#include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -826,14 +828,20 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
     VWall *wall = drawWall({0, 0, 0}, {8, 0, 0}), *front = nullptr;
     MEPCurve* pipe = nullptr;
     RoomElem* room = nullptr;
+    BeamSystem* joists = nullptr;
+    Floor* slab = nullptr;
     BaseArray* row = nullptr;
+    const FamilySymbol* beams = BeamFamily().load(&doc);
     must([&] {
+        joists = addJoists(beams, floor, {20, 0, 0}, {29, 6, 0}, {0, 1, 0}, 3);
+        slab = addSlab({40, 0, 0}, {50, 5, 0}, wall->getTypeId(), floor);
         pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 3, 1}, {8, 3, 1}));
         room = RoomElem::create(&doc, makePolygon({{0, 5, 0}, {8, 5, 0}, {8, 9, 0}, {0, 9, 0}}), 8);
         const ElementId glass = draw(new CurtainHostAttr(&doc, OST_Walls))->getId();
         front = makeNewWall(WallClass::Basic, &doc, GLine({0, 12, 0}, {8, 12, 0}), glass, floor->getId(), 9);
-        row = BaseArray::create(&doc, {wall->getId(), pipe->getId(), room->getId(), front->getId()},
-                                Trf::translation({0, 20, 0}), 2);
+        row = BaseArray::create(
+            &doc, {wall->getId(), pipe->getId(), room->getId(), front->getId(), joists->getId(), slab->getId()},
+            Trf::translation({0, 20, 0}), 2);
     });
     const auto getCopy = [&]<class T>(const T* first) {
         return doc.getElementAs<T>(row->getCopies()[0].m_twins.at(first->getId()));
@@ -847,6 +855,11 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
          [&] {
              getCopy(wall)->setHeight(5);
              getCopy(wall)->getCurveDriverForWrite()->setLineEnd(getCopy(wall), 1, {9, 20, 0});
+         }},
+        {"joists", [&] { getCopy(joists)->setSpacing(2); }},
+        {"slab",
+         [&] {
+             getCopy(slab)->getSketch()->addCurve(Owner<GCurve>(new GLine({42, 20, 0}, {40, 22, 0})));
          }},
         {"pipe",
          [&] {
@@ -862,6 +875,13 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
         EXPECT_NE(change(work), Err_Success) << name;
         EXPECT_TRUE(doc.getFailures()->getRefusal().contains("follow the first one")) << name;
     }
+    must([&] {
+        Element* joist = doc.getElement(getCopy(joists)->getMembers().at(1));
+        joist->setLocked_(false);
+        AString reason;
+        EXPECT_NE(deletePicks(&doc, {Pick(joist->getId())}, &reason), Err_Success) << "it would return";
+        EXPECT_TRUE(reason.contains("follow the first one"));
+    });
     must([&] {
         getCopy(pipe)->setProfile(ConnectorProfileType::Round, 0.5, 0.5);
         getCopy(room)->setHeight(6);
@@ -923,8 +943,11 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     RoomElem* room = nullptr;
     VWall* front = nullptr;
     CurtainGridLine* line = nullptr;
+    BeamSystem* joists = nullptr;
+    const FamilySymbol* beams = BeamFamily().load(&doc);
     const Level* upper = nullptr;
     must([&] {
+        joists = addJoists(beams, floor, {40, 0, 0}, {49, 6, 0}, {0, 1, 0}, 3);
         pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {1, 1, 1}, {9, 1, 1}));
         room = RoomElem::create(&doc, makePolygon({{1, 1, 0}, {9, 1, 0}, {9, 4, 0}, {1, 4, 0}}), 8);
         const ElementId glass = draw(new CurtainHostAttr(&doc, OST_Walls))->getId();
@@ -938,7 +961,7 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
         first = ElementGroup::create(
             &doc,
             {desk->getId(), wall->getId(), other->getId(), corner->getId(), side->getId(), pipe->getId(), room->getId(),
-             front->getId(), door->getId(), ceiling->getId(), row->getId()},
+             front->getId(), joists->getId(), door->getId(), ceiling->getId(), row->getId()},
             "Flat");
         second = first->place(Trf::translation({0, 20, 0}));
     });
@@ -984,6 +1007,7 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
         {"grid line of a front", [&] { line->setDistance(6); }},
         {"another grid line", [&] { CurtainGridLine::create(front, GridDirection::Upright, 9); }},
         {"solid wall instead of a front", [&] { Drawing::changeType(front, wall->getTypeId()); }},
+        {"spacing of joists", [&] { joists->setSpacing(2); }},
         {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
         {"type", [&] { Drawing::changeType(desk, benches->getId()); }},
         {"host", [&] { door->changeHost(other->getId(), 5); }},

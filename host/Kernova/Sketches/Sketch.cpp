@@ -2,6 +2,7 @@
 
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/PointElement.h"
@@ -131,6 +132,8 @@ XYZ Sketch::getNorm() const {
 // ---- Curves ---------------------------------------------------------------------------------------------------------
 
 CurveElem* Sketch::addCurve(Owner<GCurve> curve) {
+    if (isUsed() && refuseOwnOutline(*this))
+        return nullptr;
     CurveElem* element = CurveElem::create(getDocument(), std::move(curve), m_sketchPlaneId, CurveElem::Type::Model);
     if (element)
         absorbCurveElem(element);

@@ -3,6 +3,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/StdMessage.h"
 #include "Pictal/Pick.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/Element.h"
@@ -69,6 +70,10 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
         const Element* element = doc->getElement(pick.getElemId());
         if (element && isHeldByGroup(*element) && !isDeleted(element->getGroupId())) {
             *reason = StdMessage(ResourceId("String_TovelDB_MemberOfGroup")).getText();
+            return Err_Forbidden;
+        }
+        if (element && DLLAccess_Replico::getInstance().restores(element, going)) {
+            *reason = StdMessage(ResourceId("String_Replico_CopyFollows")).getText();
             return Err_Forbidden;
         }
         bool unused = false;
