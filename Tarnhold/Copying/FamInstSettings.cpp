@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/VecOps.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/InstanceParam.h"
@@ -12,6 +13,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/CellInterface.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -247,6 +249,31 @@ void comparePositions(const FamilyInstance& other, const FamilyInstance& own, Se
         differing->insert(Setting::Position);
 }
 
+void compareTypes(const Comparison& comparison, const FamilyInstance& other, const FamilyInstance& own,
+                  SettingNames* differing) {
+    if (own.getTypeId() == comparison.twinOf(other.getTypeId()))
+        return;
+    differing->insert(Setting::Type);
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (grids.isGridMember(&own) && !grids.isControlledByCurtainGrid(&own))
+        differing->insert(Setting::Unlocked);
+}
+
+// Without those that have been deleted since.
+kvo::Set<ElementId> listCuts(const FamilyInstance& instance, const Comparison& comparison) {
+    kvo::Set<ElementId> ids;
+    for (const ElementId id : instance.getExplicitHostIds())
+        if (comparison.own.getDocument()->getElement(id))
+            ids.insert(&instance == &comparison.own ? id : comparison.twinOf(id));
+    return ids;
+}
+
+void compareCuts(const Comparison& comparison, const FamilyInstance& other, const FamilyInstance& own,
+                 SettingNames* differing) {
+    if (listCuts(own, comparison) != listCuts(other, comparison))
+        differing->insert(Setting::Cuts);
+}
+
 // Nested parts get their settings from the component that contains them.
 void compare(const Comparison& comparison, SettingNames* differing) {
     const auto *other = asKindOf<const FamilyInstance>(&comparison.other),
@@ -255,8 +282,8 @@ void compare(const Comparison& comparison, SettingNames* differing) {
         return;
     // A former state that was deleted from its document can't look up its category.
     const_cast<FamilyInstance*>(other)->setCachedCategoryIdIfUnset(own->getCategoryId());
-    if (own->getTypeId() != comparison.twinOf(other->getTypeId()))
-        differing->insert(Setting::Type);
+    compareTypes(comparison, *other, *own, differing);
+    compareCuts(comparison, *other, *own, differing);
     compareValues(*other, *own, differing);
     compareFlips(*other, *own, differing);
     compareOtherParams(*other, *own, differing);
@@ -274,8 +301,12 @@ void copy(const Element& from, Element* to, SettingNames* names) {
     if (!own || !instance || own->getSuperInstanceId().isValid())
         return;
     const double rise = getRiseFrom(*instance, *own);
+    if (names->count(Setting::Unlocked))
+        instance->getMoveHelper()->setLocked(false);
     if (names->count(Setting::Type))
         instance->changeTypeIdInternal(own->getTypeId(), nullptr, false);
+    if (names->count(Setting::Cuts))
+        instance->setExplicitHostIds(own->getExplicitHostIds());
     copyValues(*own, instance, names);
     copyFlips(*own, names->count(Setting::FlippedX), names->count(Setting::FlippedY), instance);
     copyOtherParams(*own, instance, *names);

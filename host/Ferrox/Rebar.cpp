@@ -9,6 +9,7 @@
 #include "Ostrel/Validation.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GRep.h"
+#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -116,6 +117,19 @@ Err Rebar::finishOrGetParents(Arr<Atom>* parents) {
 GRep* Rebar::generateGRep(const DBView* view, bool* visible) {
     return makeGraphicsCutByView(this, view, visible).release();
 }
+
+static void compareDiameters(const RegisterSettings::Comparison& comparison, SettingNames* differing) {
+    const auto *other = asKindOf<const Rebar>(&comparison.other), *own = asKindOf<const Rebar>(&comparison.own);
+    if (own && other && !almostEqual(own->getDiameter(), other->getDiameter()))
+        differing->insert(REBAR_DIAMETER);
+}
+static void copyDiameter(const Element& from, Element* to, SettingNames* names) {
+    const auto* own = asKindOf<const Rebar>(&from);
+    auto* bar = asKindOf<Rebar>(to);
+    if (own && bar && names->count(REBAR_DIAMETER))
+        bar->setDiameter(own->getDiameter());
+}
+static const RegisterSettings kDiameter(compareDiameters, copyDiameter);
 
 // ---- Moving ---------------------------------------------------------------------------------------------------------
 

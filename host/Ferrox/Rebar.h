@@ -21,6 +21,7 @@ public:
     ~Rebar() override;
 
     const RebarShape* getShape() const;
+    double getDiameter() const { return m_diameter; }
     Err setDiameter(double diameter);  // Err_InvalidInput if the diameter is invalid
     const Trf& getTrf() const { return m_place; }
     double getLength() const;  // length of the axis

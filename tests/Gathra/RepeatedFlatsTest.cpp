@@ -883,13 +883,19 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
         EXPECT_TRUE(reason.contains("follow the first one"));
     });
     must([&] {
+        getCopy(wall)->setHeightAboveLevel(1);
+        getCopy(slab)->setStructural(!slab->isStructuralFloor());
         getCopy(pipe)->setProfile(ConnectorProfileType::Round, 0.5, 0.5);
         getCopy(room)->setHeight(6);
     });
     must([&] {
         pipe->setEnds({0, 3, 1}, {7, 3, 1});
         room->setOutline(makePolygon({{0, 5, 0}, {7, 5, 0}, {7, 9, 0}, {0, 9, 0}}));
+        wall->setHeight(4);
+        slab->setHeightAboveLevel(1);
     });
+    EXPECT_NEAR(lowOf(getCopy(wall)).z, 1, 1e-9);
+    EXPECT_NE(getCopy(slab)->isStructuralFloor(), slab->isStructuralFloor());
     EXPECT_NEAR(getCopy(pipe)->getLength(), 7, 1e-9);
     EXPECT_EQ(getCopy(pipe)->getSize(0), 0.5);
     EXPECT_NEAR(getCopy(room)->getOutlineArea(), 28, 1e-9);
@@ -1008,6 +1014,7 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
         {"another grid line", [&] { CurtainGridLine::create(front, GridDirection::Upright, 9); }},
         {"solid wall instead of a front", [&] { Drawing::changeType(front, wall->getTypeId()); }},
         {"spacing of joists", [&] { joists->setSpacing(2); }},
+        {"height of a wall above its level", [&] { side->setHeightAboveLevel(1); }},
         {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
         {"type", [&] { Drawing::changeType(desk, benches->getId()); }},
         {"host", [&] { door->changeHost(other->getId(), 5); }},

@@ -522,6 +522,22 @@ FamilySymbol* loadCarried(ADocument* doc, const char* name, bool isForFaces) {
     return loadFamily(doc, path);
 }
 
+TEST_F(CurtainWallTest, ARepeatedCurtainWallCanHaveADoorOfItsOwn) {
+    const FamilySymbol* door = loadPanelFamily("Glass door", OST_Doors, 0.2);
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {front->getId()}, Trf::translation({0, 10, 0}), 2); });
+    const auto getPanel = [&] {
+        const auto* copy = doc.getElement(row->getMember(1)[0]);
+        return getMember(static_cast<const HostObj*>(copy), GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    };
+    change([&] {
+        lockElement(&doc, getPanel()->getId(), false);
+        EXPECT_EQ(Drawing::changeType(getPanel(), door->getId()), Err_Success);
+    });
+    change([&] { front->setHeight(7); });
+    EXPECT_EQ(getPanel()->getMasterFamilySymbol(), door);
+}
+
 TEST_F(CurtainWallTest, CurtainWallAcceptsOnlyPanelDoors) {
     const FamilySymbol* door = loadDoor(&doc);
     ASSERT_TRUE(door);

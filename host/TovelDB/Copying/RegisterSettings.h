@@ -15,7 +15,12 @@ namespace Setting {
 inline constexpr ElementId Type{-2}, Host{-3}, Phases{-4}, Position{-5}, FlippedX{-6}, FlippedY{-7}, StartJoin{-8},
     EndJoin{-9}, Height{-10},  // of a wall, or of a slab above its level
     Option{-11},               // design option
-    Size{-12};                 // of a pipe, duct or tray
+    Size{-12},                 // of a pipe, duct or tray
+    Base{-13},                 // height of a wall's base above its level
+    Use{-14},                  // whether a floor is load-bearing
+    Unlocked{-15},             // panels and mullions with another type than their grid requires
+    Cuts{-16},                 // what a component cuts, such as a worktop
+    Level{-17};                // of a pitched roof
 }
 
 class RegisterSettings : public Registered<RegisterSettings> {
