@@ -11,6 +11,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Instances/Instance.h"
+#include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Replico/BaseArray.h"
@@ -162,8 +163,9 @@ bool mayHaveOwnLine(const Element& before, const Element& now, const FormerEleme
     const ADocument& doc = *now.getDocument();
     const auto findNeighbours = [&](const Element& copy) {
         kvo::Set<ElementId> around = findSurroundings(copy);
-        std::erase_if(around, [&](ElementId id) {
-            return doc.getElementAs<ElementType>(id) || findFormer<ElementType>(changed, doc, id);
+        std::erase_if(around, [&](ElementId id) {  // its type and analytical model may change with it
+            return doc.getElementAs<ElementType>(id) || findFormer<ElementType>(changed, doc, id) ||
+                   doc.getElementAs<AnalyticalModel>(id) || findFormer<AnalyticalModel>(changed, doc, id);
         });
         return around;
     };

@@ -1,5 +1,6 @@
 // Flats are groups on several storeys, and rooms are repeated in arrays. Whatever is changed in one of them or in the
 // building, each twin must be in the position given by its group or array, on its local walls and storey.
+#include "CurveDrivers/CurveDriverEnumerations.h"
 #include "Ductory/MEPCurve.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
@@ -25,6 +26,7 @@
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -831,17 +833,20 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
     BeamSystem* joists = nullptr;
     Floor* slab = nullptr;
     BaseArray* row = nullptr;
-    const FamilySymbol* beams = BeamFamily().load(&doc);
+    FamilyInstance* column = nullptr;
+    const FamilySymbol *beams = BeamFamily().load(&doc), *posts = ColumnFamily().load(&doc);
     must([&] {
+        column = ColumnFamily::place(this, posts, {60, 0, 0}, floor, addLevel(10));
         joists = addJoists(beams, floor, {20, 0, 0}, {29, 6, 0}, {0, 1, 0}, 3);
         slab = addSlab({40, 0, 0}, {50, 5, 0}, wall->getTypeId(), floor);
         pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 3, 1}, {8, 3, 1}));
         room = RoomElem::create(&doc, makePolygon({{0, 5, 0}, {8, 5, 0}, {8, 9, 0}, {0, 9, 0}}), 8);
         const ElementId glass = draw(new CurtainHostAttr(&doc, OST_Walls))->getId();
         front = makeNewWall(WallClass::Basic, &doc, GLine({0, 12, 0}, {8, 12, 0}), glass, floor->getId(), 9);
-        row = BaseArray::create(
-            &doc, {wall->getId(), pipe->getId(), room->getId(), front->getId(), joists->getId(), slab->getId()},
-            Trf::translation({0, 20, 0}), 2);
+        row = BaseArray::create(&doc,
+                                {wall->getId(), pipe->getId(), room->getId(), front->getId(), joists->getId(),
+                                 slab->getId(), column->getId()},
+                                Trf::translation({0, 20, 0}), 2);
     });
     const auto getCopy = [&]<class T>(const T* first) {
         return doc.getElementAs<T>(row->getCopies()[0].m_twins.at(first->getId()));
@@ -855,6 +860,13 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
          [&] {
              getCopy(wall)->setHeight(5);
              getCopy(wall)->getCurveDriverForWrite()->setLineEnd(getCopy(wall), 1, {9, 20, 0});
+         }},
+        {"column",
+         [&] {
+             const IntegerParameterValue slanted(SlantedOrVericalColumnType::CT_EndPointDriven);
+             getCopy(column)->setParameterValue(SLANTED_COLUMN_TYPE_PARAM, &slanted);
+             EarlierCalls::settle(&doc);
+             getCopy(column)->getCurveDriverForWrite()->setLineEnd(getCopy(column), 1, {63, 20, 10});
          }},
         {"joists", [&] { getCopy(joists)->setSpacing(2); }},
         {"slab",
