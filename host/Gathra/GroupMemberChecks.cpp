@@ -10,6 +10,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
+#include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/Instance.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/VecOps.h"
@@ -29,6 +30,7 @@
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 namespace {
@@ -60,44 +62,71 @@ constexpr FailureDefinitionId kIsInOther{"81420FB9-D4C3-467E-A1ED-91F2D510354A"}
 const RegisterFailureDefinition kIsInOtherDefinition =
     defineFailure(kIsInOther, FailureSeverity::Error, ResourceId("String_Gathra_IsInOther"));
 
-// Not if it has only lost members, for instance with their wall: the others must stay as they are.
-bool hasGroupChanged(const ADocument& doc, ElementId groupId, const FormerElements& changed) {
-    const auto* group = doc.getElementAs<ElementGroup>(groupId);
-    const Element* const* before = kvo::find(changed, groupId);
-    return before && (!*before || !group || changed.count(group->getTypeId()) ||
-                      !group->hasOnlyLostMembersSince(static_cast<const ElementGroup&>(**before)));
+// Groups that have only lost members, for instance with their wall. The others must stay as they are.
+kvo::Set<ElementId> findReducedGroups(const ADocument& doc, const FormerElements& changed) {
+    kvo::Set<ElementId> reduced;
+    for (const auto& [id, before] : changed)
+        if (const auto* former = asKindOf<const ElementGroup>(before), *group = doc.getElementAs<ElementGroup>(id);
+            former && group && !changed.count(group->getTypeId()) && group->hasOnlyLostMembersSince(*former))
+            reduced.insert(id);
+    return reduced;
 }
 
-// Whether an element outside the group has changed that hosts or touches the member, or another one that does so.
-bool hasChangedSurroundings(const Element& member, const FormerElements& changed) {
-    const ADocument& doc = *member.getDocument();
-    kvo::Set<ElementId> known{member.getId()};
-    for (Arr<ElementId> members{member.getId()}; !members.empty();) {
-        kvo::Set<ElementId> around;
-        doc.getElement(members.back())->addDeletionParentsToSets(nullptr, &around, nullptr, &around);
-        members.pop_back();
-        for (const ElementId id : around) {
-            if (!changed.count(id) || !known.insert(id).second)
-                continue;
-            const Element* other = doc.getElement(id);
-            if (asKindOf<const ElementGroup>(other) && !hasGroupChanged(doc, id, changed))
-                continue;
-            if (!other || getOutermostGroupId(*other) != getOutermostGroupId(member))
-                return true;
-            members.push_back(id);
+// The elements that host or touch this one.
+kvo::Set<ElementId> findSurroundings(const Element& element) {
+    kvo::Set<ElementId> around;
+    element.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
+    return around;
+}
+
+// Members of closed groups that may have followed a changed element outside, which may have been deleted since. It
+// hosts, touches or constrains them, or another member that has followed it.
+kvo::Set<ElementId> findFollowers(const ADocument& doc, const FormerElements& changed,
+                                  const kvo::Set<ElementId>& reducedGroups) {
+    kvo::Map<ElementId, kvo::Set<ElementId>> dependents;
+    const auto note = [&](ElementId id, const Element& state) {
+        for (const ElementId other : findSurroundings(state)) {
+            dependents[other].insert(id);
+            if (const auto* dimension = doc.getElementAs<Dimension>(other); dimension && dimension->isConstraint())
+                for (const ElementId measured : findSurroundings(*dimension))
+                    dependents[measured].insert(id);
         }
+    };
+    std::vector<ElementId> leaders;
+    for (const auto& [id, before] : changed) {
+        const Element* now = doc.getElement(id);
+        if (now && isHeldByGroup(*now) && !asKindOf<const ElementGroup>(now)) {
+            note(id, *now);
+            if (before)
+                note(id, *before);
+        } else if (!reducedGroups.count(id)) {
+            leaders.push_back(id);
+        }
+        // Sketches don't list deleted constraints.
+        if (const auto* lost = now ? nullptr : asKindOf<const Dimension>(before);
+            lost && lost->isConstraint() && lost->getSketchAnyId().isValid())
+            dependents[id].insert(lost->getSketchAnyId());
     }
-    return false;
+
+    kvo::Set<ElementId> followers;
+    while (!leaders.empty()) {
+        const ElementId leader = leaders.back();
+        leaders.pop_back();
+        for (const ElementId id : dependents[leader])
+            if (followers.insert(id).second)
+                leaders.push_back(id);
+    }
+    return followers;
 }
 
 // Groups may differ in their phases and design options. Hosts outside a group may raise or move its members, and pipes
 // may change the size of those that they are connected to.
-bool hasOtherSettings(const Element& before, const Element& now, bool wasLeftAlone) {
+bool hasOtherSettings(const Element& before, const Element& now, bool withPosition) {
     SettingNames names = RegisterSettings::findDifferences({before, now, {}});
     for (const ElementId id : {Setting::Phases, Setting::Option, Setting::Size, FAMILY_LEVEL_PARAM,
                                INSTANCE_ELEVATION_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM})
         names.erase(id);
-    if (!wasLeftAlone)
+    if (!withPosition)
         names.erase(Setting::Position);
     return !names.empty();
 }
@@ -118,15 +147,10 @@ bool wasDissolvedInside(const ADocument& doc, const ElementGroup& inner) {
            std::ranges::all_of(inner.getMembers(), [&](const auto& member) { return doc.getElement(member.second); });
 }
 
-kvo::Set<ElementId> findSurroundings(const Element& element) {
-    kvo::Set<ElementId> around;
-    element.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
-    return around;
-}
-
 void checkMembers(ADocument* doc) {
     const FormerElements changed = CommitRounds::getFormerElements(*doc);
-    kvo::Set<ElementId> unlike, around;
+    const kvo::Set<ElementId> reducedGroups = findReducedGroups(*doc, changed);
+    kvo::Set<ElementId> unlike, moved, around;
     for (const auto& [id, before] : changed) {
         const Element* member = doc->getElement(id);
         if (const auto* inner = asKindOf<const ElementGroup>(before);
@@ -134,13 +158,18 @@ void checkMembers(ADocument* doc) {
             around.insert(inner->getGroupId());
         const bool wasMember = before && member && before->getGroupId() == member->getGroupId();
         if (!wasMember || !isHeldByGroup(*member) || member->isInAFamily() ||
-            hasGroupChanged(*doc, member->getGroupId(), changed) || mayChangeAlone(*before, *member))
+            (changed.count(member->getGroupId()) && !reducedGroups.count(member->getGroupId())) ||
+            mayChangeAlone(*before, *member))
             continue;
-        const bool wasLeftAlone =
-            !hasChangedSurroundings(*member, changed) &&
-            (!changed.count(member->getGroupId()) || findSurroundings(*before) == findSurroundings(*member));
-        if (hasOtherSettings(*before, *member, wasLeftAlone) || (wasLeftAlone && hasOtherLine(*before, *member)))
+        if (hasOtherSettings(*before, *member, false))
             unlike.insert(id);
+        else if (hasOtherLine(*before, *member) || hasOtherSettings(*before, *member, true))
+            moved.insert(id);
+    }
+    if (!moved.empty()) {
+        const kvo::Set<ElementId> followers = findFollowers(*doc, changed, reducedGroups);
+        std::ranges::copy_if(moved, std::inserter(unlike, unlike.end()),
+                             [&](ElementId id) { return !followers.count(id); });
     }
     if (!unlike.empty())
         doc->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, unlike)));

@@ -11,6 +11,7 @@
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
+#include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kitwise/Assembly.h"
@@ -1063,6 +1064,58 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     const size_t before = countPlaced();
     modify([&] { move(desk, {0, 1, 0}); });
     EXPECT_EQ(countPlaced(), before);
+}
+
+// Between two calls of a transaction, so that the commit finds changed members.
+TEST_F(RepeatedFlatsTest, MembersFollowOthersBeforeTheNextCall) {
+    const VWall *outside = drawWall({0, 0, 0}, {0, 8, 0}), *front = drawWall({0, 8, 0}, {9, 8, 0}),
+                *side = drawWall({9, 8, 0}, {9, 2, 0});
+    const VWall *opened = drawWall({20, 0, 0}, {20, 8, 0}), *joined = drawWall({20, 8, 0}, {29, 8, 0});
+    const VWall* distant = drawWall({50, 0, 0}, {50, 8, 0});
+    const Floor* slab = nullptr;
+    ElementGroup* inner = nullptr;
+    must([&] {
+        autoJoin(&doc, true, {});
+        slab = addSlab({40, 0, 0}, {49, 8, 0}, front->getTypeId(), floor);
+        const GeomRef face(distant->getId(), distant->getSideFaceId(0, true));
+        LinearConstraint::create(&doc, {face, refTo(slab->getSketch()->getCurveElem(1))}, {1, 0, 0}, {0, 0, 1},
+                                 slab->getSketchId())
+            ->setSegLocked(evaluator, 0, true);
+    });
+    must([&] {
+        inner = ElementGroup::create(&doc, {opened->getId()}, "Wall");
+        first = ElementGroup::create(
+            &doc, {front->getId(), side->getId(), inner->getId(), joined->getId(), slab->getId()}, "Flat");
+        first->place(Trf::translation({0, 20, 0}));
+    });
+    const auto moveWall = [&](const VWall* wall) {
+        EXPECT_EQ(transformElements(&doc, {wall->getId()}, Trf::translation({1, 0, 0})), Err_Success);
+        EarlierCalls::settle(&doc);
+    };
+    must([&] { moveWall(distant); });
+    EXPECT_NEAR(boxOf(slab).getMax().x, 50, 1e-6) << "locked to a wall outside";
+    must([&] {
+        moveWall(distant);
+        doc.deleteElementAndChildren(distant->getId());
+    });
+    EXPECT_NEAR(boxOf(slab).getMax().x, 51, 1e-6) << "locked to a wall outside that is then deleted";
+    must([&] {
+        moveWall(outside);
+        doc.deleteElementAndChildren(outside->getId());
+    });
+    EXPECT_NEAR(lowOf(front).x, 1, 1e-6) << "joined to a wall outside that is then deleted";
+    must([&] { EXPECT_EQ(inner->beginModification(), Err_Success); });
+    must([&] { moveWall(opened); });
+    EXPECT_NEAR(lowOf(joined).x, 20.85, 1e-6) << "joined to a wall in an open group";
+
+    const Err result = change([&] {
+        Element* alone = doc.getElement(front->getId());
+        alone->getCurveDriverForWrite()->setLineEnd(alone, 1, {12, 8, 0});
+        addWall({80, 0, 0}, {80, 8, 0}, side->getTypeId());
+        EarlierCalls::settle(&doc);
+    });
+    EXPECT_NE(result, Err_Success) << "the new wall is elsewhere";
+    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Edit the group"));
 }
 
 // The wall isn't in the group, so only one window is deleted with it.
