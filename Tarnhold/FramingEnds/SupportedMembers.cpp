@@ -429,7 +429,7 @@ private:
                              !vecAlmostEqual(corners[1], floor->getEdge(1, 1), kSame);
         const bool isRaised = std::abs(height - floor->getBase()) > kSame;
         if (isMoved)
-            floor->setCorners(corners[0], corners[1]);
+            floor->setCorners(corners[0], corners[1], true);
         if (isRaised)
             floor->setOffset(height - ground);
         if (isMoved || isRaised)

@@ -62,10 +62,10 @@ Err CGDriver::fillCellWithWall(const GridPlace& place, const HostObjAttr* wallTy
             doc->deleteElementAndChildren(formerId);
         return Err_Success;
     }
-    if (refuseOwnOutline(*getHost()))
-        return Err_Forbidden;
     if (Element* former = doc->getElement(formerId))
         return former->changeTypeIdInternal(wallType->getId(), nullptr, false);
+    if (refuseOwnOutline(*getHost()))
+        return Err_Forbidden;
     VWall* wall = getSeat(place, &seat) ? makeNewWall(WallClass::Basic, doc, GLine(seat.start, seat.end),
                                                       wallType->getId(), getHost()->getAssocLevelId(), seat.height)
                                         : nullptr;

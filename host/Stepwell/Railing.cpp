@@ -47,7 +47,7 @@ Railing* Railing::create(ADocument* doc, const BaseRailingSym* type, ElementId h
     railing->m_hostId = hostId;
     railing->m_isCarried = true;
     railing->setAssocLevelId_Internal(levelId);
-    if (railing->moveEnds(start, end))
+    if (railing->moveEnds(start, end, true))
         return nullptr;
     railing->m_isMirrored = false;  // regardless of its floor
     doc->addElement(railing.get());
@@ -56,16 +56,17 @@ Railing* Railing::create(ADocument* doc, const BaseRailingSym* type, ElementId h
 
 const BaseRailingSym* Railing::getType() const { return getDocument()->getElementAs<BaseRailingSym>(getTypeId()); }
 
-Err Railing::setEnds(const XYZ& start, const XYZ& end) {
-    return refuseOwnOutline(*this) ? Err_Forbidden : moveEnds(start, end);
-}
+Err Railing::setEnds(const XYZ& start, const XYZ& end) { return moveEnds(start, end, false); }
 
-Err Railing::moveEnds(const XYZ& start, const XYZ& end) {
+Err Railing::moveEnds(const XYZ& start, const XYZ& end, bool isFollowing) {
     const XYZ from(start.x, start.y, 0.0), to(end.x, end.y, 0.0);
     const BaseRailingSym* type = getType();
     if (!DoubleValidation::isPoint_(from) || !DoubleValidation::isPoint_(to) || vecDist(from, to) < 0.01 ||
         (type && countPlaces(vecDist(from, to), type->getSpacing()) > kMaxMembers))
         return Err_InvalidInput;
+    const bool isSame = vecAlmostEqual(from, getStart()) && vecAlmostEqual(to, getEnd());
+    if (!isFollowing && !isSame && refuseOwnOutline(*this))
+        return Err_Forbidden;
     preTouch();
     m_isMirrored = isMirrored();
     m_start = from;
@@ -77,7 +78,7 @@ Err Railing::moveEnds(const XYZ& start, const XYZ& end) {
 }
 
 Err Railing::transformPlan(const Trf& trf) {
-    const Err err = moveEnds(trf.mapPoint(getStart()), trf.mapPoint(getEnd()));
+    const Err err = moveEnds(trf.mapPoint(getStart()), trf.mapPoint(getEnd()), true);
     if (!err && trf.det() < 0.0)
         m_isMirrored = !m_isMirrored;
     return err;

@@ -45,7 +45,7 @@ protected:
 private:
     Railing() = default;
     explicit Railing(ADocument* doc);
-    Err moveEnds(const XYZ& start, const XYZ& end);
+    Err moveEnds(const XYZ& start, const XYZ& end, bool isFollowing);
     const BaseRailingSym* getType() const;
     const HostObj* getCarrier() const;  // null if it is on a level
     Trf getTransformOfCarrier() const;  // in plan, since the ends were stored

@@ -43,11 +43,15 @@ BeamSystem* BeamSystem::create(ADocument* doc, ElementId typeId, ElementId level
 
 // ---- Shape --------------------------------------------------------------------------------------------------------
 
-Err BeamSystem::setLayout(const XYZ& from, const XYZ& along, const XYZ& across, double spacing) {
+Err BeamSystem::setLayout(const XYZ& from, const XYZ& along, const XYZ& across, double spacing, bool isFollowing) {
     if (!DoubleValidation::isPoint_(from) || !DoubleValidation::isPoint_(from + along + across) ||
         !DoubleValidation::isLength_(spacing) || spacing < kShortest || vecLength(along) < kShortest ||
         countPlaces(vecLength(across), spacing) > kMaxMembers)
         return Err_InvalidInput;
+    const bool isSame = vecAlmostEqual(from, m_from) && vecAlmostEqual(along, m_along) &&
+                        vecAlmostEqual(across, m_across) && almostEqual(spacing, m_spacing);
+    if (!isFollowing && !isSame && refuseOwnOutline(*this))
+        return Err_Forbidden;
     preTouch();
     m_from = from;
     m_along = along;
@@ -57,15 +61,13 @@ Err BeamSystem::setLayout(const XYZ& from, const XYZ& along, const XYZ& across, 
     return Err_Success;
 }
 
-Err BeamSystem::setCorners(const XYZ& from, const XYZ& to) {
-    if (refuseOwnOutline(*this))
-        return Err_Forbidden;
+Err BeamSystem::setCorners(const XYZ& from, const XYZ& to, bool isFollowing) {
     XYZ way = m_along;
     if (vecUnit(&way))
         return Err_InvalidInput;
     const XYZ diagonal = inPlan(to - from), along = vecDot(diagonal, way) * way;
     const XYZ before[] = {m_from, m_from + m_along};
-    if (const Err err = setLayout(inPlan(from), along, diagonal - along, m_spacing))
+    if (const Err err = setLayout(inPlan(from), along, diagonal - along, m_spacing, isFollowing))
         return err;
     leaveFormerPlaces();
     const XYZ now[] = {m_from, m_from + m_along};
@@ -76,13 +78,11 @@ Err BeamSystem::setCorners(const XYZ& from, const XYZ& to) {
 }
 
 Err BeamSystem::setDirection(const XYZ& direction) {
-    if (refuseOwnOutline(*this))
-        return Err_Forbidden;
     XYZ way = inPlan(direction);
     if (vecUnit(&way))
         return Err_InvalidInput;
     const XYZ diagonal = m_along + m_across, along = vecDot(diagonal, way) * way;
-    if (const Err err = setLayout(m_from, along, diagonal - along, m_spacing))
+    if (const Err err = setLayout(m_from, along, diagonal - along, m_spacing, false))
         return err;
     leaveFormerPlaces();
     for (const int end : {0, 1})
@@ -91,16 +91,14 @@ Err BeamSystem::setDirection(const XYZ& direction) {
 }
 
 Err BeamSystem::setSpacing(double spacing) {
-    if (refuseOwnOutline(*this))
-        return Err_Forbidden;
-    if (const Err err = setLayout(m_from, m_along, m_across, spacing))
+    if (const Err err = setLayout(m_from, m_along, m_across, spacing, false))
         return err;
     leaveFormerPlaces();
     return Err_Success;
 }
 
 Err BeamSystem::transformPlan(const Trf& trf) {
-    return setLayout(inPlan(trf.mapPoint(m_from)), trf.mapVector(m_along), trf.mapVector(m_across), m_spacing);
+    return setLayout(inPlan(trf.mapPoint(m_from)), trf.mapVector(m_along), trf.mapVector(m_across), m_spacing, true);
 }
 
 Err BeamSystem::setBeamTypeId(ElementId typeId) {

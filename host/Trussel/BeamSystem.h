@@ -13,7 +13,8 @@ public:
                               const XYZ& direction, double spacing);
 
     // If a change is refused, nothing has changed.
-    Err setCorners(const XYZ& from, const XYZ& to);
+    // Joists that follow their walls do so in closed groups, too.
+    Err setCorners(const XYZ& from, const XYZ& to, bool isFollowing = false);
     Err setDirection(const XYZ& direction);  // direction of the joists, with the same corners
     // A point in plan at one end of the joists: `across` is 0 at the first joist, and 1 on the far side.
     XYZ getEdge(int end, double across) const { return m_from + end * m_along + across * m_across; }
@@ -39,7 +40,7 @@ protected:
 private:
     BeamSystem() = default;
     explicit BeamSystem(ADocument* doc);
-    Err setLayout(const XYZ& from, const XYZ& along, const XYZ& across, double spacing);
+    Err setLayout(const XYZ& from, const XYZ& along, const XYZ& across, double spacing, bool isFollowing);
 
     // In plan
     XYZ m_from;    // start of the first joist

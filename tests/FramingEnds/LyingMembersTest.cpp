@@ -305,6 +305,21 @@ TEST_F(LyingMembersTest, AFloorOfJoistsFollowsItsWalls) {
     expectFloor("one wall after the other", -1, 6, 10);
 }
 
+// In the other group, the joists still follow the wall.
+TEST_F(LyingMembersTest, AGroupCanBeClosedAfterAWallWasMovedAwayFromItsJoists) {
+    BeamSystem* floor = nullptr;
+    ElementGroup* group = nullptr;
+    change([&] { floor = building.addJoists(type, roof, {0, 0, 0}, {20, 12, 0}, {1, 0, 0}, 3); });
+    change([&] {
+        group = ElementGroup::create(&project, {left->getId(), right->getId(), floor->getId()}, "Storey");
+        group->place(Trf::translation({0, 30, 0}));
+    });
+    change([&] { group->beginModification(); });
+    move(left, {-1, 0, 0});
+    change([&] { EXPECT_EQ(floor->setCorners({0, 0, 0}, {20, 12, 0}), Err_Success); });
+    change([&] { EXPECT_EQ(group->finishModification(), Err_Success); });
+}
+
 TEST_F(LyingMembersTest, RemovingAWallWarnsAboutItsBeams) {
     const FamilyInstance* joist = lay({0, 3, 8}, {20, 3, 8});
     lay({0, 6, 8}, {20, 6, 8});  // another wall supports this one, too

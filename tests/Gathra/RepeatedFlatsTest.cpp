@@ -19,6 +19,8 @@
 #include "Mullara/CurtainHostAttr.h"
 #include "Ostrel/Outline.h"
 #include "Replico/BaseArray.h"
+#include "Stepwell/BaseRailingSym.h"
+#include "Stepwell/Railing.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/AtomType.h"
@@ -888,6 +890,7 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
         EXPECT_NE(change(work), Err_Success) << name;
         EXPECT_TRUE(doc.getFailures()->getRefusal().contains("follow the first one")) << name;
     }
+    must([&] { EXPECT_EQ(getCopy(joists)->setSpacing(0), Err_InvalidInput); });
     must([&] {
         Element* joist = doc.getElement(getCopy(joists)->getMembers().at(1));
         joist->setLocked_(false);
@@ -918,10 +921,17 @@ TEST_F(RepeatedFlatsTest, CopiesInARowCanHaveTheirOwnSizesButNotTheirOwnOutlines
 TEST_F(RepeatedFlatsTest, AWholeRowCanGetNewLinesAndOutlinesAtOnce) {
     const VWall* wall = drawWall({0, 0, 0}, {8, 0, 0});
     BaseArray* row = nullptr;
+    const FamilySymbol *beams = BeamFamily().load(&doc), *post = addFamily("Post", OST_RailingSupport, [&](Family*) {
+        addBlock({0, 0, 0}, {0.1, 0.1, 1});
+    });
     must([&] {
         const Element* pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 3, 1}, {8, 3, 1}));
         const Element* room = RoomElem::create(&doc, makePolygon({{0, 5, 0}, {8, 5, 0}, {8, 9, 0}, {0, 9, 0}}), 8);
-        row = BaseArray::create(&doc, {wall->getId(), pipe->getId(), room->getId()}, Trf::translation({0, 20, 0}), 3);
+        const Element* joists = addJoists(beams, floor, {20, 0, 0}, {29, 6, 0}, {0, 1, 0}, 3);
+        const Element* rail =
+            addRailing(BaseRailingSym::create(&doc, "Rail", post->getId(), 3), floor, {40, 0, 0}, {48, 0, 0});
+        row = BaseArray::create(&doc, {wall->getId(), pipe->getId(), room->getId(), joists->getId(), rail->getId()},
+                                Trf::translation({0, 20, 0}), 3);
     });
     const std::function<void(int)> edits[] = {
         [&](int i) {
@@ -935,6 +945,15 @@ TEST_F(RepeatedFlatsTest, AWholeRowCanGetNewLinesAndOutlinesAtOnce) {
             const double low = 20.0 * i + 5, high = low + 4;
             doc.getElementAs<RoomElem>(row->getMember(i)[2])
                 ->setOutline(makePolygon({{0, low, 0}, {9, low, 0}, {9, high, 0}, {0, high, 0}}));
+        },
+        [&](int i) {
+            EXPECT_EQ(doc.getElementAs<BeamSystem>(row->getMember(i)[3])->setSpacing(2.9), Err_Success);
+            EarlierCalls::settle(&doc);  // the copies already have the new spacing
+        },
+        [&](int i) {
+            auto* rail = doc.getElementAs<Railing>(row->getMember(i)[4]);
+            EXPECT_EQ(rail->setEnds({40, 20.0 * i, 0}, {48.5, 20.0 * i, 0}), Err_Success);
+            EarlierCalls::settle(&doc);
         },
     };
     for (const auto& edit : edits)

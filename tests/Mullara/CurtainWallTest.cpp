@@ -478,6 +478,27 @@ TEST_F(CurtainWallTest, RowOfCurtainWallsHasEachPanelAndMullionOnce) {
     EXPECT_EQ(countMembers(), std::vector({9, 9, 9}));
 }
 
+TEST_F(CurtainWallTest, ARowOfCurtainWallsCanBeChangedAsAWhole) {
+    const BaseArray* row = nullptr;
+    ElementId brick;
+    change([&] {
+        addLine(front, GridDirection::Upright, 4);
+        brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
+        row = BaseArray::create(&doc, {front->getId()}, Trf::translation({0, 10, 0}), 3);
+    });
+    const auto getWall = [&](int i) { return doc.getElementAs<VWall>(row->getMember(i)[0]); };
+    const Err filled = change([&] {
+        for (int i = 0; i < 3; ++i) {
+            FamilyInstance* panel = getMember(getWall(i), GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+            lockElement(&doc, panel->getId(), false);
+            EXPECT_EQ(Drawing::changeType(panel, brick), Err_Success);
+        }
+    });
+    EXPECT_EQ(filled, Err_Success);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(getGrid(getWall(i))->getWallsInCells().size(), 1) << i;
+}
+
 // A door for walls, 2.5 wide.
 FamilySymbol* loadDoor(ADocument* doc) {
     const TempFile file;
