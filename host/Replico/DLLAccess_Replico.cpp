@@ -27,10 +27,13 @@ public:
     }
     bool restores(const Element* copy, const kvo::Set<ElementId>& deleted) const override {
         const auto* array = copy->getDocument()->getElementAs<BaseArray>(getArrayOfCopy(copy));
-        for (int i = 1; array && !array->isInAFamily() && i < array->getCount(); ++i)
+        if (!array || array->isInAFamily() || deleted.count(array->getId()))
+            return false;
+        for (int i = 1; i < array->getCount(); ++i)
             for (const auto& [original, twin] : array->getCopies()[i - 1].m_twins)
                 if (twin == copy->getId())
-                    return !array->getMember(0).contains(original) && !asKindOf<Opening>(copy) &&
+                    return !deleted.count(original) && !array->getMember(0).contains(original) &&
+                           !asKindOf<Opening>(copy) &&
                            std::ranges::none_of(array->getMember(i), [&](ElementId id) { return deleted.count(id); });
         return false;
     }

@@ -27,8 +27,8 @@ public:
         const ElementId array = getArrayOfCopy(element);
         return !array.isValid() || array == getArrayOfCopy(leader);
     }
-    // Whether the array would restore the copy if only these were deleted: it is part of one that stays, like a
-    // mullion.
+    // Whether the array would restore the copy if only these were deleted: like a mullion, it is part of a member that
+    // stays, and so does its original.
     virtual bool restores(const Element* /*copy*/, const kvo::Set<ElementId>& /*deleted*/) const { return false; }
     virtual void onFamilyContentsCopied(ADocument* /*target*/) {}
     virtual int getCount(const Element* /*array*/) const { return 0; }

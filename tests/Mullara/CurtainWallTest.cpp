@@ -479,10 +479,11 @@ TEST_F(CurtainWallTest, RowOfCurtainWallsHasEachPanelAndMullionOnce) {
 }
 
 TEST_F(CurtainWallTest, ARowOfCurtainWallsCanBeChangedAsAWhole) {
+    const CurtainGridLine* line = nullptr;
     const BaseArray* row = nullptr;
     ElementId brick;
     change([&] {
-        addLine(front, GridDirection::Upright, 4);
+        line = addLine(front, GridDirection::Upright, 4);
         brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior))->getId();
         row = BaseArray::create(&doc, {front->getId()}, Trf::translation({0, 10, 0}), 3);
     });
@@ -495,8 +496,14 @@ TEST_F(CurtainWallTest, ARowOfCurtainWallsCanBeChangedAsAWhole) {
         }
     });
     EXPECT_EQ(filled, Err_Success);
-    for (int i = 0; i < 3; ++i)
+    Arr<Pick> lines{Pick(line->getId())};
+    for (const ArrayCopy& copy : row->getCopies())
+        lines.push_back(Pick(copy.m_twins.at(line->getId())));
+    EXPECT_EQ(change([&] { EXPECT_EQ(deletePicks(&doc, lines), Err_Success); }), Err_Success);
+    for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(getGrid(getWall(i))->getWallsInCells().size(), 1) << i;
+        EXPECT_TRUE(getGrid(getWall(i))->getGridLineIds().empty()) << i;
+    }
 }
 
 // A door for walls, 2.5 wide.
