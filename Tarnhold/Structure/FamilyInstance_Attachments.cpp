@@ -1,6 +1,7 @@
 // The attachments of a column, whose base and top follow what they are attached to. An end is held either by a
 // ColumnAttachment or, for a column that follows a line, by the beam that drives it.
 #include "CurveDrivers/StructColumnCurveDriver.h"
+#include "Gathra/ElementGroup.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/EnumNames.h"
 #include "Structure/ColumnAttachment.h"
@@ -101,6 +102,8 @@ Err FamilyInstance::setColAttachJustification(int value, End::Enum end) {
 }
 
 Err FamilyInstance::detachColumn(End::Enum end) {
+    if (isAttached(end, false) && refuseOwnOutline(*this))
+        return Err_Forbidden;
     ColumnAttachment::removeColumnAttachment(this, end);
     return Err_Success;
 }

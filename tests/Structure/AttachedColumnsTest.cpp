@@ -557,6 +557,19 @@ TEST_F(AttachedColumnsTest, CopiedColumnsAlsoCutTheFloor) {
     EXPECT_NEAR(Drawing::volumeOfAll(floor), 48.5, 1e-6);
 }
 
+// A single one could not be attached again.
+TEST_F(AttachedColumnsTest, ColumnsOfARowAreDetachedTogether) {
+    const BaseArray* row = nullptr;
+    change([&] { attach(addFloor(10, top), Top, (place({-3, 0, 0}), By::Maximum)); });
+    change([&] { row = BaseArray::create(&project, {column->getId()}, Trf::translation({0, 3, 0}), 2); });
+    const auto getCopy = [&] { return project.getElementAs<FamilyInstance>(row->getMember(1)[0]); };
+    const auto detachCopy = [&] { EXPECT_EQ(getCopy()->detachColumn(FamInstBaseOrTop::Top), Err_Forbidden); };
+    EXPECT_NE(World::changeIn(&project, detachCopy), Err_Success);
+    EXPECT_TRUE(getCopy()->topIsAttached(false));
+    change([&] { EXPECT_EQ(column->detachColumn(FamInstBaseOrTop::Top), Err_Success); });
+    EXPECT_FALSE(getCopy()->topIsAttached(false));
+}
+
 // Invalid calls are rejected before anything changes. The first problem is reported.
 TEST_F(AttachedColumnsTest, InvalidAttachmentsAreRefused) {
     Floor *floor = nullptr, *other = nullptr;
