@@ -33,7 +33,8 @@ void MEPCurve::setProfile(ConnectorProfileType::Enum profile, double first, doub
 void MEPCurve::takeProfileOf(const MEPCurve& other) {
     preTouch();
     m_profile = other.m_profile;
-    setSize(other.m_size[0], other.m_size[1]);
+    std::ranges::copy(other.m_size, m_size);
+    markAtomTouched(AtomType::Finish);
 }
 
 static void compareSizes(const RegisterSettings::Comparison& comparison, SettingNames* differing) {

@@ -505,6 +505,23 @@ TEST_F(PipedProject, PipesOfRepeatedGroupsStayConnectedWhenTheyMoveTogether) {
     }
 }
 
+TEST_F(PipedProject, ACopyWithItsOwnSizeDoesNotResizeItsNeighboursWhenTheFirstPipeChanges) {
+    MEPCurve *first = addPipe({0, 0, 0}, {5, 0, 0}), *thin = addPipe({5, 9, 0}, {8, 9, 0});
+    MEPCurve* copy = nullptr;
+    change([&] {
+        for (MEPCurve* pipe : {first, thin})
+            pipe->setProfile(ConnectorProfileType::Round, 0.1, 0.1);
+        const BaseArray* row = BaseArray::create(&doc, {first->getId()}, Trf::translation({0, 9, 0}), 2);
+        copy = doc.getElementAs<MEPCurve>(row->getMember(1)[0]);
+        copy->setProfile(ConnectorProfileType::Round, 0.3, 0.3);
+    });
+    join(thin->getEndConnector(0), copy->getEndConnector(1));
+    change([&] { first->setEnds({-1, 0, 0}, {5, 0, 0}); });
+    EXPECT_POINT(copy->getEnd(0), {-1, 9, 0});
+    EXPECT_EQ(copy->getSize(0), 0.3);
+    EXPECT_EQ(thin->getSize(0), 0.1);
+}
+
 TEST_F(PipedProject, MainsThroughARowOfGroupsStayConnectedWhenItMoves) {
     const MEPCurve* pipe = addPipe({0, 0, 10}, {20, 0, 10});
     ElementGroup* bay = nullptr;
