@@ -17,10 +17,9 @@ public:
     bool isArray(const Element* element) const override { return asKindOf<BaseArray>(element) != nullptr; }
     ElementId getArrayOfCopy(const Element* element) const override {
         const ADocument* doc = element->getDocument();
-        const ARuntimeClass* arrays = BaseArray::s_GetARunTimeClass();
-        if (doc->getElementTable().getIds(arrays).empty())
+        if (!doc->getElementTable().hasAny([this](const Element* each) { return isArray(each); }))
             return ElementId();
-        for (const ElementId id : ElemDepFunctions::getUsers(doc, element->getId(), arrays))
+        for (const ElementId id : ElemDepFunctions::getUsers(doc, element->getId(), BaseArray::s_GetARunTimeClass()))
             if (doc->getElementAs<BaseArray>(id)->hasCopy(element->getId()))
                 return id;
         return ElementId();
