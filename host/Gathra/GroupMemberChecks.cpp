@@ -127,7 +127,8 @@ bool hasOtherSettings(const Element& before, const Element& now, bool withPositi
                                INSTANCE_ELEVATION_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM})
         names.erase(id);
     if (!withPosition)
-        names.erase(Setting::Position);
+        for (const ElementId id : {Setting::Position, Setting::Cuts})  // what it cuts may have been split
+            names.erase(id);
     return !names.empty();
 }
 

@@ -1137,6 +1137,24 @@ TEST_F(RepeatedFlatsTest, MembersFollowOthersBeforeTheNextCall) {
     EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Edit the group"));
 }
 
+TEST_F(RepeatedFlatsTest, ABeamOutsideTheGroupCanBeSplitWhereAMemberCutsIt) {
+    const FamilySymbol *beams = BeamFamily().load(&doc),
+                       *ducts = addFamily("Duct", OST_GenericModel, [&](Family*family) {
+                           family->setCanCutWithUnattachedVoids(true);
+                           addBlock({0, -1, 0}, {1, 1, 1}, true);
+                       });
+    FamilyInstance *duct = place(ducts, {4, 0, 3}), *beam = nullptr;
+    must([&] { beam = static_cast<FamilyInstance*>(placeAlong(beams, {0, 0, 3}, {20, 0, 3})); });
+    must([&] {
+        duct->addExplicitHostId(beam->getId());
+        first = ElementGroup::create(&doc, {duct->getId()}, "Ducts");
+        second = first->place(Trf::translation({3, 0, 0}));
+    });
+    ElementId rest;
+    must([&] { EXPECT_EQ(beam->split(&doc, 0.5, &rest), Err_Success); });
+    EXPECT_TRUE(twinOf(duct)->getExplicitHostIds().contains(rest));
+}
+
 // The wall isn't in the group, so only one window is deleted with it.
 TEST_F(RepeatedFlatsTest, AWindowLostWithItsWallStaysInTheOtherFlats) {
     const VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *other = drawWall({0, 20, 0}, {10, 20, 0});
