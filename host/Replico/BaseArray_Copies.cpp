@@ -37,6 +37,7 @@ private:
     const int m_index;
     const bool m_isNewRise;                     // the copy moves to another storey
     kvo::Map<ElementId, Owner<Element>> m_own;  // former states of twins with settings of their own
+    kvo::Set<ElementId> m_surplus;              // supports and the like that only the copy has
 };
 
 // Levels correspond as long as the originals stay on them, even if their heights have changed since. In a horizontal
@@ -72,7 +73,18 @@ CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& ori
     m_way.partners.merge(findStoreyAbove(*m_doc, ElementId(), rise));
 }
 
+// A copied handrail or truss can have members that the first one doesn't: it has another type, or has just adapted to a
+// changed one by itself. It loses them when it is replaced, and then gets new ones.
 void CopyUpdate::noteSettings() {
+    kvo::Set<ElementId> twins;
+    for (const auto& [original, twin] : m_twins)
+        twins.insert(twin);
+    for (const ElementId twin : twins)
+        if (const auto* owner = m_doc->getElementAs<MemberOwner>(twin))
+            for (const auto& [place, id] : owner->getMembers())
+                if (const Element* member = m_doc->getElement(id);
+                    member && member->isLockedByElement() && !twins.count(id))
+                    m_surplus.insert(id);
     for (const auto& [twin, names] : getCopy().m_own)
         if (m_doc->getElement(twin))
             m_own.emplace(twin, m_doc->copyElement(twin));
@@ -82,7 +94,7 @@ Err CopyUpdate::takeOver() {
     m_row->preTouch();
     getCopy().m_twins = m_twins;
     // Elements that the copy no longer needs are deleted now that nothing depends on them any more.
-    kvo::Set<ElementId> gone;
+    kvo::Set<ElementId> gone = std::move(m_surplus);
     for (const auto& [original, twin] : m_twins)
         if (!m_originals.count(original))
             gone.insert(twin);

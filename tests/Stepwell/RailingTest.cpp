@@ -100,6 +100,24 @@ TEST_F(RailingTest, RailingFollowsItsFloor) {
     EXPECT_TRUE(told.back().elements.contains(rail));
 }
 
+TEST_F(RailingTest, ACopyHasNoSupportsLeftOver) {
+    const auto countSupports = [&] {
+        return doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size();
+    };
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {railing->getId()}, Trf::translation({0, 5, 0}), 2); });
+    change([&] { type->setSpacing(2); });
+    EXPECT_EQ(countSupports(), 4u + 4u);
+    const ElementId copy = row->getMember(1)[0];
+    change([&] {
+        const ElementId denser = BaseRailingSym::create(&doc, "Denser", type->getSupportTypeId(), 1)->getId();
+        Drawing::changeType(doc.getElement(copy), denser);
+    });
+    change([&] { railing->setEnds({1, 2, 0}, {9, 2, 0}); });
+    EXPECT_EQ(doc.getElementAs<Railing>(copy)->getMembers().size(), 9u);
+    EXPECT_EQ(countSupports(), 5u + 9u);
+}
+
 // The supports are on the left of the line, above the floor.
 TEST_F(RailingTest, SupportsStayOnTheirSideWhenMirrored) {
     ElementId slab;
