@@ -9,6 +9,7 @@
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/InstanceParam.h"
 #include "Placement/DrawnHeight.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -18,7 +19,9 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -181,13 +184,35 @@ double getRiseFrom(const FamilyInstance& other, const FamilyInstance& own) {
     return type ? getRiseInWall(own, *type) : 0.0;
 }
 
+// Doors and windows rise with their wall. Returns how much higher its base is than that of its original, or of the wall
+// that contained the same door before.
+double getRiseOfWall(const Comparison& comparison, const FamilyInstance& other, const FamilyInstance& own) {
+    const ADocument& doc = *own.getDocument();
+    const auto* wall = doc.getElementAs<VWall>(own.getRawHostId());
+    if (!wall || getPlacing(own) != Placing::InWall)
+        return 0.0;
+    ElementId dueId = other.getRawHostId();
+    if (!comparison.twins.empty() && comparison.twinOf(dueId) != wall->getId()) {  // it was moved to another wall
+        const auto isWall = [wall](const auto& pair) { return pair.second == wall->getId(); };
+        const auto found = std::ranges::find_if(comparison.twins, isWall);
+        dueId = found != comparison.twins.end() ? found->first : ElementId();
+    }
+    double height = 0.0, dueHeight = 0.0;
+    if (const auto* due = doc.getElementAs<VWall>(dueId)) {
+        wall->getHeightAboveLevel(&height);
+        due->getHeightAboveLevel(&dueHeight);
+    }
+    return height - dueHeight;
+}
+
 // The height above its level or face. Columns extend between levels, and members of groups are moved by their group.
 void compareHeights(const Comparison& comparison, const FamilyInstance& other, const FamilyInstance& own,
                     SettingNames* differing) {
     bool isOnLevel = !own.isWorkPlaneBasedInst();
     if (!isOnLevel)
         own.getWorkPlaneRefId(&isOnLevel);
-    const double rise = isOnLevel && !own.getCurveDriver() ? comparison.rise : 0.0;
+    const double rise =
+        (isOnLevel && !own.getCurveDriver() ? comparison.rise : 0.0) + getRiseOfWall(comparison, other, own);
     if (!hasLevelRefs(&own, true) && own.getGroupId() == other.getGroupId() &&
         !almostEqual(own.getHeightAboveLevel(), other.getHeightAboveLevel() + rise + getRiseFrom(other, own)))
         differing->insert(INSTANCE_ELEVATION_PARAM);

@@ -134,15 +134,16 @@ Err CopyUpdate::takeOver() {
 
 void CopyUpdate::restoreSettings() {
     const FreePlacementScope placing;  // the copy may have to take another height although its group isn't modified
-    for (const auto& [twin, state] : m_own) {
-        Element* copy = m_doc->getElement(twin);
-        const SettingNames* known = kvo::find(getCopy().m_own, twin);
-        if (!copy || !known)
-            continue;
-        SettingNames names = *known;
-        RegisterSettings::copy(*state, copy, &names);
-        m_row->setOwnSettings(m_index, twin, std::move(names));
-    }
+    for (const bool isRaisedWall : {false, true})  // these come last, because they raise their doors and windows
+        for (const auto& [twin, state] : m_own) {
+            Element* copy = m_doc->getElement(twin);
+            const SettingNames* known = kvo::find(getCopy().m_own, twin);
+            if (!copy || !known || (known->count(Setting::Base) != 0) != isRaisedWall)
+                continue;
+            SettingNames names = *known;
+            RegisterSettings::copy(*state, copy, &names);
+            m_row->setOwnSettings(m_index, twin, std::move(names));
+        }
 }
 
 // If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.

@@ -247,6 +247,41 @@ TEST_F(OwnSettingsTest, AWindowWithItsOwnSillRisesWithItsWall) {
         expectAt(getWindow(i), {3.0 + 20 * i, 50, i == 1 ? 2.5 : 2});
 }
 
+TEST_F(OwnSettingsTest, AWindowStaysInPlaceInACopiedWallThatWasRaised) {
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    VWall* wall = nullptr;
+    BaseArray* walls = nullptr;
+    change([&] { wall = addWall({0, 50, 0}, {10, 50, 0}, addLayers(0.3)); });
+    FamilyInstance* window = placeIn(type, {3, 50, 1}, wall);
+    change([&] { walls = BaseArray::create(&doc, {wall->getId()}, Trf::translation({20, 0, 0}), 2); });
+    const auto getCopy = [&]<class T>(const T* first) {
+        return doc.getElementAs<T>(walls->getCopies()[0].m_twins.at(first->getId()));
+    };
+    change([&] { getCopy(wall)->setHeightAboveLevel(1); });
+    change([&] { wall->setHeight(4); });
+    expectAt(getCopy(window), {23, 50, 2});
+    const DoubleParameterValue sill(1.5);
+    change([&] { EXPECT_EQ(window->setParameterValue(INSTANCE_SILL_HEIGHT_PARAM, &sill), Err_Success); });
+    expectAt(getCopy(window), {23, 50, 2.5});
+}
+
+TEST_F(OwnSettingsTest, AWindowStaysInPlaceWhenItWasMovedToARaisedWall) {
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    VWall *wall = nullptr, *other = nullptr;
+    BaseArray* walls = nullptr;
+    change([&] {
+        wall = addWall({0, 50, 0}, {10, 50, 0}, addLayers(0.3));
+        other = addWall({0, 60, 0}, {10, 60, 0}, wall->getTypeId());
+    });
+    const ElementId window = placeIn(type, {3, 50, 1}, wall)->getId();
+    change([&] { walls = BaseArray::create(&doc, {wall->getId(), other->getId()}, Trf::translation({20, 0, 0}), 2); });
+    const kvo::Map<ElementId, ElementId> twins = walls->getCopies()[0].m_twins;
+    change([&] { doc.getElementAs<VWall>(twins.at(other->getId()))->setHeightAboveLevel(0.5); });
+    change([&] { doc.getElementAs<FamilyInstance>(twins.at(window))->changeHost(twins.at(other->getId()), 3); });
+    change([&] { wall->setHeight(4); });
+    expectAt(doc.getElementAs<FamilyInstance>(twins.at(window)), {23, 60, 1});
+}
+
 TEST_F(OwnSettingsTest, ASingleDeskOfACopyKeepsItsLevel) {
     const FamilyInstance* desk = place(getDesk(doc, 0)->getMasterFamilySymbol(), {20, 0, 0});
     const FamilyInstance* next = place(getDesk(doc, 0)->getMasterFamilySymbol(), {20, 2, 0});
