@@ -285,18 +285,27 @@ void compareTypes(const Comparison& comparison, const FamilyInstance& other, con
 }
 
 // Without those that have been deleted since.
-kvo::Set<ElementId> listCuts(const FamilyInstance& instance, const Comparison& comparison) {
+kvo::Set<ElementId> listCuts(const ADocument& doc, const FamilyInstance& instance) {
     kvo::Set<ElementId> ids;
     for (const ElementId id : instance.getExplicitHostIds())
-        if (comparison.own.getDocument()->getElement(id))
-            ids.insert(&instance == &comparison.own ? id : comparison.twinOf(id));
+        if (doc.getElement(id))
+            ids.insert(id);
     return ids;
 }
 
 void compareCuts(const Comparison& comparison, const FamilyInstance& other, const FamilyInstance& own,
                  SettingNames* differing) {
-    if (listCuts(own, comparison) != listCuts(other, comparison))
+    kvo::Set<ElementId> due;
+    for (const ElementId id : listCuts(*own.getDocument(), other))
+        due.insert(comparison.twinOf(id));
+    if (listCuts(*own.getDocument(), own) != due)
         differing->insert(Setting::Cuts);
+}
+
+void copyCuts(const FamilyInstance& from, FamilyInstance* to, const SettingNames& names) {
+    const kvo::Set<ElementId> ids = listCuts(*to->getDocument(), from);
+    if (names.count(Setting::Cuts))
+        to->setExplicitHostIds({ids.begin(), ids.end()});
 }
 
 // Nested parts get their settings from the component that contains them.
@@ -330,8 +339,7 @@ void copy(const Element& from, Element* to, SettingNames* names) {
         instance->getMoveHelper()->setLocked(false);
     if (names->count(Setting::Type))
         instance->changeTypeIdInternal(own->getTypeId(), nullptr, false);
-    if (names->count(Setting::Cuts))
-        instance->setExplicitHostIds(own->getExplicitHostIds());
+    copyCuts(*own, instance, *names);
     copyValues(*own, instance, names);
     copyFlips(*own, names->count(Setting::FlippedX), names->count(Setting::FlippedY), instance);
     copyOtherParams(*own, instance, *names);

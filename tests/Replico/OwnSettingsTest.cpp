@@ -282,6 +282,29 @@ TEST_F(OwnSettingsTest, AWindowStaysInPlaceWhenItWasMovedToARaisedWall) {
     expectAt(doc.getElementAs<FamilyInstance>(twins.at(window)), {23, 60, 1});
 }
 
+TEST_F(OwnSettingsTest, ACopiedSinkForgetsADeletedWorktop) {
+    const FamilySymbol *board = addFamily("Board", OST_Casework,
+                                          [&](Family*) {
+                                              addBlock({0, 0, 0}, {3, 1, 0.1});
+                                          }),
+                       *sink = addFamily("Sink", OST_PlumbingFixtures, [&](Family*family) {
+                           family->setCanCutWithUnattachedVoids(true);
+                           addBlock({0, 0, 0}, {1, 1, 1}, true);
+                       });
+    const ElementId boards[] = {place(board, {0, 50, 0})->getId(), place(board, {0, 50.5, 0})->getId()};
+    const ElementId basin = place(sink, {0, 50, 0})->getId();
+    BaseArray* kitchens = nullptr;
+    change([&] { kitchens = BaseArray::create(&doc, {basin, boards[0], boards[1]}, Trf::translation({5, 0, 0}), 2); });
+    const kvo::Map<ElementId, ElementId> twins = kitchens->getCopies()[0].m_twins;
+    const auto* copy = doc.getElementAs<FamilyInstance>(twins.at(basin));
+    change([&] {
+        for (const ElementId id : boards)
+            doc.getElementAs<FamilyInstance>(copy->getId())->addExplicitHostId(twins.at(id));
+    });
+    change([&] { doc.deleteElementAndChildren(boards[0]); });
+    EXPECT_EQ(copy->getExplicitHostIds(), Arr<ElementId>{twins.at(boards[1])});
+}
+
 TEST_F(OwnSettingsTest, ASingleDeskOfACopyKeepsItsLevel) {
     const FamilyInstance* desk = place(getDesk(doc, 0)->getMasterFamilySymbol(), {20, 0, 0});
     const FamilyInstance* next = place(getDesk(doc, 0)->getMasterFamilySymbol(), {20, 2, 0});
