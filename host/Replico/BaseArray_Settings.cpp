@@ -24,9 +24,9 @@ SettingNames BaseArray::findDifferences(int index, ElementId original, ElementId
     SettingNames names = RegisterSettings::findDifferences(
         {*first, *copy, m_copies[index - 1].m_twins, isOnSameLevel ? getWayTo(index).getOrigin().z : 0.0});
     names.erase(Setting::Position);
-    if (getWayTo(index).getOrigin().z != 0.0)  // copies on other storeys have the level there
-        for (const ElementId name : {FAMILY_LEVEL_PARAM, Setting::Level})
-            names.erase(name);
+    names.erase(Setting::Level);  // pitched roofs follow the height of the first one, and so its level
+    if (getWayTo(index).getOrigin().z != 0.0)
+        names.erase(FAMILY_LEVEL_PARAM);  // copies on other storeys have the level there
     if (names.count(Setting::Host) && hasDefaultHost(*first, *copy, getWayTo(index)))
         names.erase(Setting::Host);
     return names;

@@ -85,11 +85,7 @@ void compareLevels(const RegisterSettings::Comparison& comparison, SettingNames*
         comparison.own.getAssocLevelId() != comparison.other.getAssocLevelId())
         differing->insert(Setting::Level);
 }
-void copyLevel(const Element& from, Element* to, SettingNames* names) {
-    if (names->count(Setting::Level))
-        to->setAssocLevelIdIfSupported(from.getAssocLevelId());
-}
-const RegisterSettings kLevel(compareLevels, copyLevel);
+const RegisterSettings kLevel(compareLevels);
 
 void compareUses(const RegisterSettings::Comparison& comparison, SettingNames* differing) {
     const auto *other = asKindOf<const Floor>(&comparison.other), *own = asKindOf<const Floor>(&comparison.own);

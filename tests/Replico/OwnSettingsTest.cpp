@@ -6,6 +6,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "Wallix/ProfileRoof.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/OldDocument.h"
@@ -303,6 +304,26 @@ TEST_F(OwnSettingsTest, ACopiedSinkForgetsADeletedWorktop) {
     });
     change([&] { doc.deleteElementAndChildren(boards[0]); });
     EXPECT_EQ(copy->getExplicitHostIds(), Arr<ElementId>{twins.at(boards[1])});
+}
+
+TEST_F(OwnSettingsTest, APitchedRoofStaysLevelWithTheFirstOne) {
+    const Element* roof = nullptr;
+    const BaseArray* roofs = nullptr;
+    Level* upper = nullptr;
+    change([&] {
+        upper = addLevel(10);
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 50))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 50, 3}, {8, 50, 6})));
+        roof = ProfileRoof::create(&doc, addLayers(0.3), profile, 0, 9);
+        roofs = BaseArray::create(&doc, {roof->getId()}, Trf::translation({20, 0, 0}), 2);
+    });
+    const ElementId copy = roofs->getMember(1)[0];
+    change([&] { doc.getElement(copy)->setAssocLevelIdIfSupported(upper->getId()); });
+    change([&] { floor->setElevation_(1); });
+    change([&] { upper->setElevation_(12); });
+    Outline box, ofCopy;
+    EXPECT_TRUE(roof->getBBox(&box) && doc.getElement(copy)->getBBox(&ofCopy));
+    EXPECT_NEAR(box.getMin().z, ofCopy.getMin().z, 1e-9);
 }
 
 TEST_F(OwnSettingsTest, ASingleDeskOfACopyKeepsItsLevel) {
