@@ -182,6 +182,6 @@ private:
 // Posts an error and returns true if the element is a member of a group that isn't being modified. The commit refuses
 // most changes of members itself, but doesn't recognise all of them.
 bool refuseChangeOfMember(const Element& element);
-// Also does so for copies in a row: they can have their own settings, but follow the lines and outlines of the first
-// one. If that has changed, too, all copies are updated anyway.
+// Also covers copies in a row, which can't have lines and outlines of their own. The commit refuses changes to them,
+// unless the first one has changed, too: then all copies are updated anyway.
 bool refuseOwnOutline(const Element& element);

@@ -25,6 +25,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
@@ -240,10 +241,20 @@ bool refuseChangeOfMember(const Element& element) {
     return true;
 }
 
+// Copies in a row that was created in the same transaction are not checked.
+static void refuseCopyChangedAlone(Element* copy) {
+    const ADocument& doc = *copy->getDocument();
+    const FormerElements changed = CommitRounds::getFormerElements(doc);
+    const auto* row = doc.getElementAs<BaseArray>(DLLAccess_Replico::getInstance().getArrayOfCopy(copy));
+    const auto* before = row ? findFormer<BaseArray>(changed, doc, row->getId()) : nullptr;
+    if (before && !row->hasNewFirstMemberSince(*before))
+        refuseCopyOfArray(*copy);
+}
+
 bool refuseOwnOutline(const Element& element) {
-    if (element.isInAFamily())
-        return false;
-    const ElementId array = DLLAccess_Replico::getInstance().getArrayOfCopy(&element);
-    const auto* row = element.getDocument()->getElementAs<BaseArray>(array);
-    return refuseChangeOfMember(element) || (row && !row->areCopiesOutdated() && refuseCopyOfArray(element));
+    if (refuseChangeOfMember(element))
+        return true;
+    if (!element.isInAFamily() && DLLAccess_Replico::getInstance().getArrayOfCopy(&element).isValid())
+        callLater<refuseCopyChangedAlone>(element);
+    return false;
 }

@@ -68,7 +68,8 @@ public:
 
     // Updates the copies if member 0 has changed since the last update.
     Err updateCopies();
-    bool areCopiesOutdated() const { return describeFirstMember() != m_firstMember; }
+    bool areCopiesOutdated() const { return hasNewFirstMemberSince(*this); }
+    bool hasNewFirstMemberSince(const BaseArray& before) const { return describeFirstMember() != before.m_firstMember; }
     // Call this before the copies are changed by the row: notes which settings users have changed on them since.
     void noteOwnSettings();
     void upgrade();  // from older versions

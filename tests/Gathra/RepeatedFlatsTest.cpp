@@ -958,7 +958,7 @@ TEST_F(RepeatedFlatsTest, AWholeRowCanGetNewLinesAndOutlinesAtOnce) {
     };
     for (const auto& edit : edits)
         must([&] {
-            for (int i = 0; i < 3; ++i)
+            for (const int i : {1, 0, 2})
                 edit(i);
         });
     for (int i = 0; i < 3; ++i) {

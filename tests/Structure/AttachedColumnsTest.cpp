@@ -563,8 +563,7 @@ TEST_F(AttachedColumnsTest, ColumnsOfARowAreDetachedTogether) {
     change([&] { attach(addFloor(10, top), Top, (place({-3, 0, 0}), By::Maximum)); });
     change([&] { row = BaseArray::create(&project, {column->getId()}, Trf::translation({0, 3, 0}), 2); });
     const auto getCopy = [&] { return project.getElementAs<FamilyInstance>(row->getMember(1)[0]); };
-    const auto detachCopy = [&] { EXPECT_EQ(getCopy()->detachColumn(FamInstBaseOrTop::Top), Err_Forbidden); };
-    EXPECT_NE(World::changeIn(&project, detachCopy), Err_Success);
+    EXPECT_NE(World::changeIn(&project, [&] { getCopy()->detachColumn(FamInstBaseOrTop::Top); }), Err_Success);
     EXPECT_TRUE(getCopy()->topIsAttached(false));
     change([&] { EXPECT_EQ(column->detachColumn(FamInstBaseOrTop::Top), Err_Success); });
     EXPECT_FALSE(getCopy()->topIsAttached(false));
