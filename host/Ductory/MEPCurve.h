@@ -45,7 +45,7 @@ public:
     ConnectorProfileType::Enum getProfile() const { return m_profile; }
     double getSize(int index) const { return m_size[index]; }  // twice the radius, or width and height
     void setProfile(ConnectorProfileType::Enum profile, double first, double second);
-    void takeProfileOf(const MEPCurve& other);  // also in closed groups; connected elements keep their size
+    void takeProfileOf(const MEPCurve& other);  // also in closed groups; connected pipes keep their size
     void setSize(double first, double second);
     void offerSize(int end) const;  // to the connected element, whenever the size changes and when they are connected
 

@@ -7,6 +7,7 @@
 #include "Ductory/MEPCurveParts.h"
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/IsOneOf.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -35,6 +36,13 @@ void MEPCurve::takeProfileOf(const MEPCurve& other) {
     m_profile = other.m_profile;
     std::ranges::copy(other.m_size, m_size);
     markAtomTouched(AtomType::Finish);
+    // When the row replaced this copy, components outside the row were connected again, and got the first one's size.
+    const DLLAccess_Replico& rows = DLLAccess_Replico::getInstance();
+    for (const int end : {0, 1})
+        if (const Connector* joined = getJoined(getEndConnector(end));
+            joined && !asKindOf<MEPCurve>(joined->ownerPtr()) &&
+            rows.getArrayOfCopy(joined->ownerPtr()) != rows.getArrayOfCopy(this))
+            offerSize(end);
 }
 
 static void compareSizes(const RegisterSettings::Comparison& comparison, SettingNames* differing) {

@@ -506,7 +506,9 @@ TEST_F(PipedProject, PipesOfRepeatedGroupsStayConnectedWhenTheyMoveTogether) {
 }
 
 TEST_F(PipedProject, ACopyWithItsOwnSizeDoesNotResizeItsNeighboursWhenTheFirstPipeChanges) {
+    const FamilySymbol* tanks = addRoundFitting("Tank", PartType::None, {{{0, 0, 0}, {1, 0, 0}}}, 0.05);
     MEPCurve *first = addPipe({0, 0, 0}, {5, 0, 0}), *thin = addPipe({5, 9, 0}, {8, 9, 0});
+    const FamilyInstance* tank = place(tanks, {0, 9, 0});
     MEPCurve* copy = nullptr;
     change([&] {
         for (MEPCurve* pipe : {first, thin})
@@ -516,10 +518,14 @@ TEST_F(PipedProject, ACopyWithItsOwnSizeDoesNotResizeItsNeighboursWhenTheFirstPi
         copy->setProfile(ConnectorProfileType::Round, 0.3, 0.3);
     });
     join(thin->getEndConnector(0), copy->getEndConnector(1));
-    change([&] { first->setEnds({-1, 0, 0}, {5, 0, 0}); });
-    EXPECT_POINT(copy->getEnd(0), {-1, 9, 0});
+    join(getConnector(tank, 0), copy->getEndConnector(0));
+    const double radius = tank->getParameterValue(FURNITURE_WIDTH)->asDouble();
+    change([&] { first->setEnds({0, 0, 0}, {6, 0, 0}); });
+    EXPECT_POINT(copy->getEnd(1), {6, 9, 0});
     EXPECT_EQ(copy->getSize(0), 0.3);
     EXPECT_EQ(thin->getSize(0), 0.1);
+    EXPECT_NEAR(tank->getParameterValue(FURNITURE_WIDTH)->asDouble(), radius, 1e-9);
+    EXPECT_GT(radius, 0.1);
 }
 
 TEST_F(PipedProject, MainsThroughARowOfGroupsStayConnectedWhenItMoves) {
