@@ -216,15 +216,13 @@ void checkCopies(ADocument* doc) {
         return;
     for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass())) {
         const auto *row = doc->getElementAs<BaseArray>(id), *before = findFormer<BaseArray>(changed, *doc, id);
-        if (!row || !before || !before->getStep().isEqual(row->getStep()))
+        if (!row || !before || row->hasUpdatedCopiesSince(*before))
             continue;
-        // The row also changes when settings of a copy do.
         std::vector<const Element*> alone;
         for (const ArrayCopy& copy : row->getCopies())
             for (const auto& [original, twin] : copy.m_twins)
                 if (const Element* now = moved.count(twin) ? doc->getElement(twin) : nullptr;
-                    now && !(changed.count(id) && changed.count(original)) &&
-                    !mayHaveOwnLine(*findFormer(changed, *doc, twin), *now, changed))
+                    now && !mayHaveOwnLine(*findFormer(changed, *doc, twin), *now, changed))
                     alone.push_back(now);
         if (!alone.empty() && !row->areCopiesOutdated())
             std::ranges::for_each(alone, [](const Element* twin) { refuseCopyOfArray(*twin); });

@@ -1198,4 +1198,21 @@ TEST_F(RepeatedStoreysTest, ColumnsOfACopyStillReachTheirLevelBesideAGallery) {
     EXPECT_NEAR(box.getMax().z, 22, 1e-6);
 }
 
+// The copies lose their walls, too, and their beams fall to the height that the row gives them.
+TEST_F(RepeatedStoreysTest, TheLevelOfARepeatedStoreyCanBeDeletedAfterOthersWereRaised) {
+    const FamilySymbol* beams = BeamFamily().load(&doc);
+    Arr<ElementId> storey;
+    const BaseArray* row = nullptr;
+    must([&] {
+        for (const double x : {0, 15})
+            storey.push_back(addWall({x, 0, 0}, {x, 12, 0}, layers, 10)->getId());
+    });
+    must([&] { storey.push_back(Drawing::placeAlong(beams, {0, 6, 10.6}, {15, 6, 10.6})->getId()); });
+    must([&] { row = BaseArray::create(&doc, storey, Trf::translation({0, 0, 10}), 3); });
+    must([&] { upper->setElevation_(11.3), third->setElevation_(23); });
+    must([&] { doc.deleteElementAndChildren(floor->getId()); });
+    EXPECT_FALSE(doc.getElement(storey[0]));
+    EXPECT_EQ(row->getMember(2).size(), 1u);
+}
+
 }  // namespace
