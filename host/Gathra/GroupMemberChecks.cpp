@@ -42,9 +42,10 @@ XYZ getPointOf(const Element& element, double place) {
     const auto* point = asKindOf<const PointElement>(&element);
     return driver && driver->getCurve() ? driver->getCurve()->getPoint(place) : point ? point->getPosition() : XYZ();
 }
-bool hasOtherLine(const Element& before, const Element& now) {
+bool hasOtherLine(const Element& before, const Element& now, bool isInPlan = false) {
     return std::ranges::any_of(std::initializer_list<double>{0.0, 0.5, 1.0}, [&](double place) {
-        return !vecAlmostEqual(getPointOf(before, place), getPointOf(now, place));
+        const XYZ from = getPointOf(before, place), to = getPointOf(now, place);
+        return isInPlan ? vecDist2d(from, to) > kVecTolerance : !vecAlmostEqual(from, to);
     });
 }
 // In plan. Settings can reverse a line or change its height, but don't move its centre.
@@ -216,13 +217,20 @@ void checkCopies(ADocument* doc) {
         return;
     for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass())) {
         const auto *row = doc->getElementAs<BaseArray>(id), *before = findFormer<BaseArray>(changed, *doc, id);
-        if (!row || !before || row->hasUpdatedCopiesSince(*before))
+        if (!row || !before || !before->getStep().isEqual(row->getStep()))
             continue;
+        // An update by the row can change the height of a copy even if its original has stayed the same.
+        const bool hasUpdated = row->hasUpdatedCopiesSince(*before);
+        const auto mayBeUpdated = [&](ElementId original, ElementId twin) {
+            return hasUpdated && (changed.count(original) ||
+                                  !hasOtherLine(*findFormer(changed, *doc, twin), *doc->getElement(twin), true));
+        };
         std::vector<const Element*> alone;
         for (const ArrayCopy& copy : row->getCopies())
             for (const auto& [original, twin] : copy.m_twins)
                 if (const Element* now = moved.count(twin) ? doc->getElement(twin) : nullptr;
-                    now && !mayHaveOwnLine(*findFormer(changed, *doc, twin), *now, changed))
+                    now && !mayBeUpdated(original, twin) &&
+                    !mayHaveOwnLine(*findFormer(changed, *doc, twin), *now, changed))
                     alone.push_back(now);
         if (!alone.empty() && !row->areCopiesOutdated())
             std::ranges::for_each(alone, [](const Element* twin) { refuseCopyOfArray(*twin); });

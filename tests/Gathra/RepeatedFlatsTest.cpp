@@ -968,6 +968,23 @@ TEST_F(RepeatedFlatsTest, AWholeRowCanGetNewLinesAndOutlinesAtOnce) {
     }
 }
 
+TEST_F(RepeatedFlatsTest, ASingleCopyCannotGetAnotherLineAfterAnotherPartOfTheFirstMemberHasChanged) {
+    VWall *wall = drawWall({0, 0, 0}, {8, 0, 0}), *other = drawWall({0, 3, 0}, {8, 3, 0});
+    Element* copy = nullptr;
+    must([&] {
+        const BaseArray* row =
+            BaseArray::create(&doc, {wall->getId(), other->getId()}, Trf::translation({0, 20, 0}), 3);
+        copy = doc.getElement(row->getMember(1)[1]);
+    });
+    EXPECT_NE(change([&] {
+                  wall->setHeight(4);
+                  EarlierCalls::settle(&doc);  // the row has followed
+                  copy->getCurveDriverForWrite()->setLineEnd(copy, 1, {9, 23, 0});
+              }),
+              Err_Success);
+    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("follow the first one"));
+}
+
 TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     const FamilySymbol *desks = addDesk(), *benches = addBench(),
                        *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
