@@ -12,6 +12,7 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/Instance.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Loadwise/AnalyticalModel.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
@@ -92,6 +93,11 @@ kvo::Set<ElementId> findFollowers(const ADocument& doc, const FormerElements& ch
             if (const auto* dimension = doc.getElementAs<Dimension>(other); dimension && dimension->isConstraint())
                 for (const ElementId measured : findSurroundings(*dimension))
                     dependents[measured].insert(id);
+            // The lines of an opening are moved by its wall.
+            const auto* sketch = doc.getElementAs<Sketch>(other);
+            if (const Element* user = sketch ? sketch->getUser() : nullptr)
+                for (const ElementId host : findSurroundings(*user))
+                    dependents[host].insert(id);
         }
     };
     std::vector<ElementId> leaders;

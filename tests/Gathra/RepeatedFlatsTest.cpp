@@ -609,6 +609,23 @@ TEST_F(RepeatedFlatsTest, SignsStayInFrontWhenTheirHostChangesFamily) {
     EXPECT_EQ(twinOf(sign)->getWorkPlaneRefId(), twinOf(bench)->getId());
 }
 
+TEST_F(RepeatedFlatsTest, OpeningsInAClosedGroupRiseWithTheirWallOutside) {
+    VWall* wall = drawWall({0, 0, 0}, {20, 0, 0});
+    const Opening* hole = nullptr;
+    must([&] {
+        hole = Opening::create(&doc, wall->getId(),
+                               addSketch(addSketchPlane(addPlane(1, 0)), {{2, 0, 1}, {3, 0, 1}, {3, 0, 2}, {2, 0, 2}}));
+    });
+    must([&] {
+        first = ElementGroup::create(&doc, {hole->getId()}, "Hole");
+        second = first->place(Trf::translation({5, 0, 0}));
+    });
+    const double volume = volumeOfAll(wall);
+    must([&] { wall->setHeightAboveLevel(1.5); });
+    EXPECT_NEAR(volumeOfAll(wall), volume, 1e-6);
+    EXPECT_NEAR(lowOf(wall).z, 1.5, 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, RepeatedElementsGetUniqueNumbers) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
