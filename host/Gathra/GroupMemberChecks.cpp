@@ -43,10 +43,9 @@ XYZ getPointOf(const Element& element, double place) {
     const auto* point = asKindOf<const PointElement>(&element);
     return driver && driver->getCurve() ? driver->getCurve()->getPoint(place) : point ? point->getPosition() : XYZ();
 }
-bool hasOtherLine(const Element& before, const Element& now, bool isInPlan = false) {
+bool hasOtherLine(const Element& before, const Element& now) {
     return std::ranges::any_of(std::initializer_list<double>{0.0, 0.5, 1.0}, [&](double place) {
-        const XYZ from = getPointOf(before, place), to = getPointOf(now, place);
-        return isInPlan ? vecDist2d(from, to) > kVecTolerance : !vecAlmostEqual(from, to);
+        return !vecAlmostEqual(getPointOf(before, place), getPointOf(now, place));
     });
 }
 // In plan. Settings can reverse a line or change its height, but don't move its centre.
@@ -212,6 +211,16 @@ bool mayHaveOwnLine(const Element& before, const Element& now, const FormerEleme
            std::ranges::any_of(around, [&](ElementId other) { return changed.count(other) != 0; });
 }
 
+// Whether each end of a copy is where it was, or where the row has put it. An update can change the height even if the
+// original has stayed the same.
+bool hasOnlyFollowedRow(const Element& before, const Element& now, const Element& original, const Trf& way) {
+    return std::ranges::all_of(std::initializer_list<double>{0.0, 1.0}, [&](double end) {
+        const XYZ point = getPointOf(now, end);
+        return vecDist2d(point, getPointOf(before, end)) < kVecTolerance ||
+               vecDist2d(point, way.mapPoint(getPointOf(original, end))) < kVecTolerance;
+    });
+}
+
 void checkCopies(ADocument* doc) {
     const FormerElements changed = CommitRounds::getFormerElements(*doc);
     kvo::Set<ElementId> moved;
@@ -225,19 +234,19 @@ void checkCopies(ADocument* doc) {
         const auto *row = doc->getElementAs<BaseArray>(id), *before = findFormer<BaseArray>(changed, *doc, id);
         if (!row || !before || !before->getStep().isEqual(row->getStep()))
             continue;
-        // An update by the row can change the height of a copy even if its original has stayed the same.
-        const bool hasUpdated = row->hasUpdatedCopiesSince(*before);
-        const auto mayBeUpdated = [&](ElementId original, ElementId twin) {
-            return hasUpdated && (changed.count(original) ||
-                                  !hasOtherLine(*findFormer(changed, *doc, twin), *doc->getElement(twin), true));
-        };
+        const bool mayHaveUpdated = row != before;  // the first member may have changed back since
         std::vector<const Element*> alone;
-        for (const ArrayCopy& copy : row->getCopies())
-            for (const auto& [original, twin] : copy.m_twins)
-                if (const Element* now = moved.count(twin) ? doc->getElement(twin) : nullptr;
-                    now && !mayBeUpdated(original, twin) &&
-                    !mayHaveOwnLine(*findFormer(changed, *doc, twin), *now, changed))
+        for (int i = 1; i < row->getCount(); ++i)
+            for (const auto& [original, twin] : row->getCopies()[i - 1].m_twins) {
+                const Element* now = moved.count(twin) ? doc->getElement(twin) : nullptr;
+                if (!now || (mayHaveUpdated && changed.count(original)))
+                    continue;
+                const Element& former = *findFormer(changed, *doc, twin);
+                if (!(mayHaveUpdated &&
+                      hasOnlyFollowedRow(former, *now, *doc->getElement(original), row->getWayTo(i))) &&
+                    !mayHaveOwnLine(former, *now, changed))
                     alone.push_back(now);
+            }
         if (!alone.empty() && !row->areCopiesOutdated())
             std::ranges::for_each(alone, [](const Element* twin) { refuseCopyOfArray(*twin); });
     }

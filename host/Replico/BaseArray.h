@@ -54,6 +54,7 @@ public:
     kvo::Set<ElementId> listMembers() const;    // the elements of all members
     const Arr<ArrayCopy>& getCopies() const { return m_copies; }
     const Trf& getStep() const { return m_step; }
+    Trf getWayTo(int index) const;     // from member 0
     void turnStep(const Trf& way);     // has no effect on translations
     bool hasCopy(ElementId id) const;  // whether it is a copy of an element of member 0
 
@@ -136,7 +137,6 @@ private:
     ElementId findCarrier(ElementId* carried, Trf* frame) const;
     void noteCarrier();
     void followCarrier();
-    Trf getWayTo(int index) const;                             // from member 0
     bool hasNewRise(const FormerElements::Map& former) const;  // since the last update
 
     Arr<ElementId> m_first;  // the elements of member 0

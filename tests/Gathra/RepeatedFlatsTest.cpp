@@ -1002,6 +1002,28 @@ TEST_F(RepeatedFlatsTest, ASingleCopyCannotGetAnotherLineAfterAnotherPartOfTheFi
     EXPECT_TRUE(doc.getFailures()->getRefusal().contains("follow the first one"));
 }
 
+TEST_F(RepeatedFlatsTest, ACopyThatFollowedADeletedWallIsUpdatedWithTheRow) {
+    VWall *wall = drawWall({0, 0, 0}, {8, 0, 0}), *other = drawWall({0, 3, 0}, {8, 3, 0});
+    const Element* copy = nullptr;
+    must([&] {
+        const BaseArray* row =
+            BaseArray::create(&doc, {wall->getId(), other->getId()}, Trf::translation({0, 20, 0}), 3);
+        copy = doc.getElement(row->getMember(1)[1]);
+    });
+    VWall* corner = drawWall({8, 23, 0}, {8, 30, 0});
+    must([&] { autoJoin(&doc, true, {}); });
+    must([&] { transformElements(&doc, {corner->getId()}, Trf::translation({1, 0, 0})); });
+    must([&] { doc.deleteElementAndChildren(corner->getId()); });
+    ASSERT_NEAR(widthOf(copy), 9, 1e-6);
+    must([&] {
+        for (const double height : {4.0, 3.0}) {  // as before
+            wall->setHeight(height);
+            EarlierCalls::settle(&doc);
+        }
+    });
+    EXPECT_NEAR(widthOf(copy), 8, 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     const FamilySymbol *desks = addDesk(), *benches = addBench(),
                        *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
