@@ -82,7 +82,7 @@ kvo::Set<ElementId> findSurroundings(const Element& element) {
 }
 
 // Members of closed groups that may have followed a changed element outside, which may have been deleted since. It
-// hosts, touches or constrains them, or another member that has followed it.
+// hosts, touches or constrains them, or another member that has followed it, such as the first one of their row.
 kvo::Set<ElementId> findFollowers(const ADocument& doc, const FormerElements& changed,
                                   const kvo::Set<ElementId>& reducedGroups) {
     kvo::Map<ElementId, kvo::Set<ElementId>> dependents;
@@ -109,6 +109,10 @@ kvo::Set<ElementId> findFollowers(const ADocument& doc, const FormerElements& ch
         } else if (!reducedGroups.count(id)) {
             leaders.push_back(id);
         }
+        if (const auto* row = asKindOf<const BaseArray>(now))
+            for (const ArrayCopy& copy : row->getCopies())
+                for (const auto& [original, twin] : copy.m_twins)
+                    dependents[original].insert(twin);
         // Sketches don't list deleted constraints.
         if (const auto* lost = now ? nullptr : asKindOf<const Dimension>(before);
             lost && lost->isConstraint() && lost->getSketchAnyId().isValid())

@@ -609,6 +609,23 @@ TEST_F(RepeatedFlatsTest, SignsStayInFrontWhenTheirHostChangesFamily) {
     EXPECT_EQ(twinOf(sign)->getWorkPlaneRefId(), twinOf(bench)->getId());
 }
 
+TEST_F(RepeatedFlatsTest, ARowInAClosedGroupFollowsItsFirstWallToANewOneOutside) {
+    const VWall* wall = drawWall({0, 0, 0}, {8, 0, 0});
+    const Element* copy = nullptr;
+    must([&] {
+        const BaseArray* row = BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 20, 0}), 2);
+        copy = doc.getElement(row->getMember(1)[0]);
+        first = ElementGroup::create(&doc, {wall->getId(), copy->getId(), row->getId()}, "Flat");
+        second = first->place(Trf::translation({50, 0, 0}));
+    });
+    must([&] {
+        addWall({-0.1, -3, 0}, {-0.1, 4, 0}, wall->getTypeId());
+        autoJoin(&doc, true, {});
+        EarlierCalls::settle(&doc);
+    });
+    EXPECT_NEAR(widthOf(copy), 8.1, 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, OpeningsInAClosedGroupRiseWithTheirWallOutside) {
     VWall* wall = drawWall({0, 0, 0}, {20, 0, 0});
     const Opening* hole = nullptr;
