@@ -242,12 +242,12 @@ void checkCopies(ADocument* doc) {
         std::vector<const Element*> alone;
         for (int i = 1; i < row->getCount(); ++i)
             for (const auto& [original, twin] : row->getCopies()[i - 1].m_twins) {
-                const Element* now = moved.count(twin) ? doc->getElement(twin) : nullptr;
-                if (!now || (mayHaveUpdated && changed.count(original)))
+                const Element *now = moved.count(twin) ? doc->getElement(twin) : nullptr,
+                              *first = now ? doc->getElement(original) : nullptr;
+                if (!first || (mayHaveUpdated && changed.count(original)))
                     continue;
                 const Element& former = *findFormer(changed, *doc, twin);
-                if (!(mayHaveUpdated &&
-                      hasOnlyFollowedRow(former, *now, *doc->getElement(original), row->getWayTo(i))) &&
+                if (!(mayHaveUpdated && hasOnlyFollowedRow(former, *now, *first, row->getWayTo(i))) &&
                     !mayHaveOwnLine(former, *now, changed))
                     alone.push_back(now);
             }
