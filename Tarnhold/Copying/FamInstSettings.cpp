@@ -302,10 +302,9 @@ void compareCuts(const Comparison& comparison, const FamilyInstance& other, cons
         differing->insert(Setting::Cuts);
 }
 
-void copyCuts(const FamilyInstance& from, FamilyInstance* to, const SettingNames& names) {
+void copyCuts(const FamilyInstance& from, FamilyInstance* to) {
     const kvo::Set<ElementId> ids = listCuts(*to->getDocument(), from);
-    if (names.count(Setting::Cuts))
-        to->setExplicitHostIds({ids.begin(), ids.end()});
+    to->setExplicitHostIds({ids.begin(), ids.end()});
 }
 
 // Nested parts get their settings from the component that contains them.
@@ -339,7 +338,8 @@ void copy(const Element& from, Element* to, SettingNames* names) {
         instance->getMoveHelper()->setLocked(false);
     if (names->count(Setting::Type))
         instance->changeTypeIdInternal(own->getTypeId(), nullptr, false);
-    copyCuts(*own, instance, *names);
+    if (names->count(Setting::Cuts))
+        copyCuts(*own, instance);
     copyValues(*own, instance, names);
     copyFlips(*own, names->count(Setting::FlippedX), names->count(Setting::FlippedY), instance);
     copyOtherParams(*own, instance, *names);

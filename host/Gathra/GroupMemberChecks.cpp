@@ -279,7 +279,7 @@ static void refuseCopyChangedAlone(Element* copy) {
 bool refuseOwnOutline(const Element& element) {
     if (refuseChangeOfMember(element))
         return true;
-    if (!element.isInAFamily() && DLLAccess_Replico::getInstance().getArrayOfCopy(&element).isValid())
+    if (!element.isInAFamily() && DLLAccess_Replico::getInstance().isCopyInArray(&element))
         callLater<refuseCopyChangedAlone>(element);
     return false;
 }

@@ -71,10 +71,6 @@ public:
     Err updateCopies();
     bool areCopiesOutdated() const { return hasNewFirstMemberSince(*this); }
     bool hasNewFirstMemberSince(const BaseArray& before) const { return describeFirstMember() != before.m_firstMember; }
-    // Whether the row itself has changed its copies, for instance to follow the first member.
-    bool hasUpdatedCopiesSince(const BaseArray& before) const {
-        return m_firstMember != before.m_firstMember || !m_step.isEqual(before.m_step);
-    }
     // Call this before the copies are changed by the row: notes which settings users have changed on them since.
     void noteOwnSettings();
     void upgrade();  // from older versions

@@ -47,8 +47,8 @@ void BaseArray::setOwnSettings(int index, ElementId twin, SettingNames names) {
 void BaseArray::noteOwnSettings() {
     const FormerElements former = getLatestChanges();
     const auto* before = findFormer<BaseArray>(former, *getDocument(), getId());
-    if (isInAFamily() || !before || hasUpdatedCopiesSince(*before))
-        return;
+    if (isInAFamily() || !before || before->m_firstMember != m_firstMember || !before->m_step.isEqual(m_step))
+        return;  // the copies were changed by the row, or have moved with it
     for (int i = 1; i < getCount(); ++i)
         for (const auto& [original, twin] : m_copies[i - 1].m_twins) {
             const Element *copy = getDocument()->getElement(twin), *const *copyBefore = kvo::find(former, twin);

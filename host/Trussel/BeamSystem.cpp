@@ -34,7 +34,7 @@ BeamSystem* BeamSystem::create(ADocument* doc, ElementId typeId, ElementId level
     system->m_spacing = spacing;
     system->m_along = inPlan(direction);
     system->m_beamTypeId = typeId;
-    if (!doc->getElementAs<Level>(levelId) || !doc->getElement(typeId) || system->setCorners(from, to))
+    if (!doc->getElementAs<Level>(levelId) || !doc->getElement(typeId) || system->setCorners(from, to, true))
         return nullptr;
     system->setAssocLevelId_Internal(levelId);
     doc->addElement(system.get());
